@@ -28,6 +28,8 @@ export interface EditedForm {
   prepare?: (owner: SupabaseClient) => Promise<void>
   /** Opens the form on a page whose person is signed in. */
   open: (page: Page) => Promise<Locator>
+  /** Fields by which `open` finds the record: by the day, or by how a text begins. */
+  foundBy?: RegExp
   save: string
   /** What it says once everything is stored, where it stays open. */
   saved?: string
@@ -114,7 +116,7 @@ const onPhone = (customer: string, entry: string, title = entry) => ({
 
 const textbox = (name: string) => async (form: Locator, text: string) => form.getByRole('textbox', { name }).fill(text)
 
-async function openCustomer(page: Page, name: string, section?: string): Promise<void> {
+async function openCustomer(page: Page, name: string | RegExp, section?: string): Promise<void> {
   await page.getByRole('button', { name: 'Customers', exact: true }).first().click()
   await page.getByRole('rowheader').getByRole('button', { name }).click()
   if (!section) return
@@ -122,7 +124,7 @@ async function openCustomer(page: Page, name: string, section?: string): Promise
   await page.getByRole('menuitem', { name: section, exact: true }).click()
 }
 
-async function editCustomer(page: Page, name: string): Promise<Locator> {
+async function editCustomer(page: Page, name: string | RegExp): Promise<Locator> {
   await openCustomer(page, name)
   await page.getByRole('button', { name: 'Edit customer' }).click()
   return page.getByRole('dialog', { name: 'Edit customer' })
@@ -203,12 +205,14 @@ export const EDITED_FORMS: EditedForm[] = [
       await owner.rpc('event_save', { p_event, p_scope: 'one' }).throwOnError()
     },
     open: async (page) => {
+      await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
       await page
         .getByRole('button', { name: /^Ceramic coating consultation/ })
         .first()
         .click()
       return page.getByRole('dialog', { name: 'Edit event' })
     },
+    foundBy: /^(Start|End) date/,
     save: 'Save event',
     writes: /rpc\/event_save/,
     fill: { one: labelled('Notes'), other: labelled('Title') },
@@ -240,6 +244,7 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'a customer on the phone',
     ...onPhone('Siobhán', 'Edit Customer'),
+    foundBy: /^First Name/,
     writes: /rest\/v1\/customers/,
     fill: { one: labelled('Last Name'), other: labelled('First Name') },
     before: "O'Keefe",
@@ -252,6 +257,7 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'the place of a job on the phone',
     ...onPhone('Nora', 'Edit Customer'),
+    foundBy: /^First Name/,
     writes: /rest\/v1\/jobs/,
     fill: { one: labelled('Service Address'), other: labelled('Notes') },
     before: PLACES.nora.address,
@@ -261,6 +267,7 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'the day of a job on the phone',
     ...onPhone('Bayline', 'Edit Date/Time', 'Edit Date & Time'),
+    foundBy: /^Date/,
     writes: /rest\/v1\/jobs/,
     fill: { one: chosen('Time'), other: labelled('Date') },
     before: '3:00 PM',
@@ -287,7 +294,7 @@ export const EDITED_FORMS: EditedForm[] = [
   },
   {
     name: 'a customer',
-    open: (page) => editCustomer(page, 'Walt Jernigan'),
+    open: (page) => editCustomer(page, /^Walt /),
     save: 'Save customer',
     writes: /rest\/v1\/customers/,
     fill: { one: labelled('First Name'), other: labelled('Last Name') },
@@ -300,7 +307,7 @@ export const EDITED_FORMS: EditedForm[] = [
   },
   {
     name: "a customer's phones",
-    open: (page) => editCustomer(page, 'Nora Whitfield'),
+    open: (page) => editCustomer(page, /^Nora /),
     save: 'Save customer',
     writes: /rest\/v1\/customers/,
     fill: { one: textbox('Phone 1'), other: textbox('Phone 2') },
@@ -328,10 +335,11 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'an address',
     open: async (page) => {
-      await openCustomer(page, 'Nora Whitfield', 'Addresses')
+      await openCustomer(page, /^Nora /, 'Addresses')
       await page.getByRole('button', { name: /^Office/ }).click()
       return page.getByRole('dialog', { name: 'Edit address' })
     },
+    foundBy: /^Label/,
     save: 'Save address',
     writes: /rest\/v1\/customers/,
     writesTogether: true,
@@ -398,6 +406,7 @@ export const EDITED_FORMS: EditedForm[] = [
       await page.locator(`#ts-s-${SHIFT.corrected}`).click()
       return page.getByRole('dialog', { name: 'Edit shift' })
     },
+    foundBy: /^Date/,
     save: 'Save shift',
     writes: /rest\/v1\/time_entries/,
     fill: { one: labelled('Clock out'), other: labelled('Clock in') },
@@ -421,7 +430,7 @@ export const EDITED_FORMS: EditedForm[] = [
     name: 'an estimate',
     open: async (page) => {
       await page.getByRole('button', { name: 'Proposals', exact: true }).click()
-      await page.getByRole('article').filter({ hasText: 'Walt Jernigan' }).getByRole('button').click()
+      await page.getByRole('article').filter({ hasText: 'Walt ' }).getByRole('button').click()
       await page.getByRole('button', { name: 'Edit', exact: true }).click()
       return page.getByRole('dialog', { name: /^Edit EST-/ })
     },

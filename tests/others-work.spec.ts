@@ -206,6 +206,7 @@ test('a year that somebody types is taken whole, also while a colleague changes 
   await owner.from('jobs').update({ title: 'Wash and wax' }).eq('id', JOB.daySix).throwOnError()
   await expect(page.getByRole('heading', { name: 'Wash and wax' })).toBeVisible()
   await page.keyboard.type('31')
+  await day.blur()
   await expect(page.locator('#jd-schedule')).toContainText('2031')
 })
 

@@ -5,6 +5,7 @@ import { latest } from '../../shared/platform/latest.ts'
 import { isUnanswered, messageOf, NoAnswer } from '../../shared/platform/rows.ts'
 import { opCount, validate } from '../../shared/rules/catalog/catalog.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
+import { showErrors } from '../../shared/ui/sheet/edit-sheet/errors.ts'
 import { removePictures } from '../core/public-picture.ts'
 import { activeView, redraw } from '../core/views.ts'
 import { canEdit, editor, followStored, isDirty, loadCatalog, newEdit } from './load.ts'
@@ -58,7 +59,11 @@ export async function saveCatalog({ quiet = false } = {}): Promise<void> {
   editor.error = ''
   redraw()
   try {
-    if (!quiet) await photosSent()
+    if (!quiet) {
+      const form = document.querySelector('.cat-editor')
+      if (form && !showErrors(form, null, () => undefined)) return
+      await photosSent()
+    }
     if (isRight(quiet)) await store(quiet)
   } finally {
     editor.saving = false

@@ -2,6 +2,7 @@ import './contacts-editor.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { mailFault } from '../../shared/rules/values/text.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { type FieldOptions, field, typedInto } from '../../shared/ui/sheet/edit-sheet.ts'
 import { type Contact, type ContactsForm, isUnnamed, mainOf, newContact } from './contact-list.ts'
@@ -20,10 +21,19 @@ interface Editor {
 
 const nameId = ({ id }: Contact) => `ce-name-${id}`
 
-/** For the form's check: a message for each contact that nobody could call by name. */
-export function contactErrors(contacts: readonly Contact[]): Record<string, string> {
+/** For the form's check: a message for each contact that nobody could call by name, or write to. */
+export function contactErrors(
+  contacts: readonly Contact[],
+  stored: readonly { id: string; email: string | null }[] = [],
+): Record<string, string> {
   return Object.fromEntries(
-    contacts.filter(isUnnamed).map((contact) => [nameId(contact), 'Name each contact (or remove it).']),
+    contacts.flatMap((contact) => {
+      const before = stored.find(({ id }) => id === contact.id)
+      return [
+        [nameId(contact), isUnnamed(contact) ? 'Name each contact (or remove it).' : ''],
+        [`ce-email-${contact.id}`, mailFault(contact.email, before?.email)],
+      ]
+    }),
   )
 }
 

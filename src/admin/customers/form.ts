@@ -12,6 +12,7 @@ import { CUSTOMERS, findCustomer } from '../../shared/business/store.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { TERMS } from '../../shared/rules/customers/contacts.ts'
 import { shareProblem } from '../../shared/rules/values/limits.ts'
+import { mailFault } from '../../shared/rules/values/text.ts'
 import { percentField } from '../../shared/ui/fields/amount-fields.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -127,21 +128,22 @@ function errorsOf(form: CustomerForm, known?: CustomerRecord): Record<string, st
     return {
       'cf-business': form.business.trim() ? '' : 'Business name is required.',
       'cf-fleet': shareProblem(form.fleet),
-      ...TovrenaContactsEditor.contactErrors(form.contacts),
+      ...TovrenaContactsEditor.contactErrors(form.contacts, known?.contacts),
       ...emailError(form, known),
     }
   }
   return {
     'cf-first': form.first.trim() ? '' : 'First name is required.',
-    ...(hadContacts(form) && TovrenaContactsEditor.contactErrors(form.contacts)),
+    ...(hadContacts(form) && TovrenaContactsEditor.contactErrors(form.contacts, known?.contacts)),
     ...emailError(form, known),
   }
 }
 
 function emailError(form: CustomerForm, known: CustomerRecord | undefined): Record<string, string> {
+  const wrong = Object.fromEntries(form.email.map((row) => [inputId(row), mailFault(row.text, row.stored?.text)]))
   const row = form.email.find(({ text }) => text.trim())
   const isTaken = row && isEmailTaken(form, known, CUSTOMERS)
-  return isTaken ? { [inputId(row)]: 'A customer with this email already exists.' } : {}
+  return isTaken ? { ...wrong, [inputId(row)]: 'A customer with this email already exists.' } : wrong
 }
 
 function body(form: CustomerForm, redraw: () => void): TemplateResult {

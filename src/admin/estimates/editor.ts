@@ -86,7 +86,7 @@ export function openEditor(estimate?: ProposalRecord): void {
           : saveButton('Save', 'show', 'btn-primary')
       }
     `,
-    validate: () => errorsOf(form, !mayNotSeePrices()),
+    validate: () => errorsOf(form, !mayNotSeePrices(), estimate?.row),
     isDirty: () => edit.isDirty,
     onClose: (reason) => {
       stop()
@@ -126,7 +126,7 @@ export function openEditor(estimate?: ProposalRecord): void {
     const { row } = await readEstimate(id)
     const changes = changesOver(edit, row, findCustomer(row.customer_id))
     // Two people together may have taken off the last item.
-    const wrong = Object.values(errorsOf(form, !mayNotSeePrices())).find(Boolean)
+    const wrong = Object.values(errorsOf(form, !mayNotSeePrices(), estimate?.row)).find(Boolean)
     if (wrong) throw new Error(wrong)
     if (!Object.keys(changes).length) return null
     const line = logLine('proposal', 'edited', { id, ref }, `Estimate ${ref} edited`)

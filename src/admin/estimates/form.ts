@@ -11,7 +11,7 @@ import type { Changes } from '../../shared/rules/values/changes-since.ts'
 import { priceProblem, wholeProblem } from '../../shared/rules/values/limits.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
-import { cut, isMailAddress, joined } from '../../shared/rules/values/text.ts'
+import { cut, joined, mailFault } from '../../shared/rules/values/text.ts'
 import { vehicleNamer } from '../../shared/rules/vehicles/told-apart.ts'
 import type { Typed } from '../../shared/ui/fields/amount-fields.ts'
 
@@ -222,10 +222,14 @@ export const placingLines = ({ lines }: EstimateForm) =>
   lines.flatMap(({ service_id, optional }) => (service_id && !optional ? { kind: 'service', service_id } : []))
 
 /** What is wrong, by the id of the field that says so. */
-export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boolean): Record<string, string> {
+export function errorsOf(
+  { name, email, lines }: EstimateForm,
+  seesPrices: boolean,
+  stored?: Row<'proposals'>,
+): Record<string, string> {
   const errors: Record<string, string> = {
     'est-name': name.trim() ? '' : "Enter the customer's name.",
-    'est-email': !email.trim() || isMailAddress(email) ? '' : "That email doesn't look right.",
+    'est-email': mailFault(email, stored?.customer_email),
     'est-add': linesError(lines),
   }
   for (const { id, name, qty, cents, service_id, addon_id } of lines) {

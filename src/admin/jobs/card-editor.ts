@@ -11,6 +11,7 @@ import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
 import { confirmDiscard } from '../../shared/ui/sheet/edit-sheet/confirm.ts'
+import { showErrors } from '../../shared/ui/sheet/edit-sheet/errors.ts'
 
 export interface CardEdit<Form extends object> {
   job: JobRecord
@@ -117,6 +118,7 @@ export class CardEditor<Form extends object> {
 
   private async save(edit: OpenEdit<Form>): Promise<void> {
     edit.error = ''
+    if (!showErrors(document.querySelector('.jp-editor')!, null, () => undefined)) return
     // What somebody typed meanwhile would be lost with the editor.
     edit.isSaving = true
     changed()

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { fromLocalInput, toLocalInput } from '../../shared/rules/time/clock-input.ts'
 import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { hideExample, hidesExample } from '../../shared/ui/fields/date-time-fields.ts'
-import { setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
+import { faultOf, setFieldError } from '../../shared/ui/sheet/edit-sheet/errors.ts'
 import { type JobPayRows, type PayChange, rightTimes, type Session, type Times, timesChange } from './job-pay-rows.ts'
 
 /** Answers with what stands at the field when it may not be stored. */
@@ -61,12 +61,14 @@ async function change(row: HTMLElement, session: Session, save: Save): Promise<v
   /** The field has no seconds: a time that nobody touched keeps its own. */
   const read = ({ value }: HTMLInputElement, stored: string | null) =>
     value === toLocalInput(stored, zone) ? stored : fromLocalInput(value, zone)
+  // As it was understood: 01/05/27 is a day of 2027.
+  for (const field of [start, end]) field.value &&= toLocalInput(fromLocalInput(field.value, zone), zone)
   const started_at = read(start, session.started_at)
   const ended_at = read(end, session.ended_at)
 
-  setFieldError(start, started_at ? '' : 'Add the start time.')
-  setFieldError(end, endFault(session, started_at, ended_at))
-  if (!started_at || (!ended_at && session.ended_at)) return putBack()
+  setFieldError(start, started_at ? '' : faultOf(start) || 'Add the start time.')
+  setFieldError(end, faultOf(end) || endFault(session, started_at, ended_at))
+  if (!started_at || (!ended_at && (session.ended_at || faultOf(end)))) return putBack()
   if (end.ariaInvalid === 'true') return
   const times: Times = {
     ...(started_at !== session.started_at && { started_at }),

@@ -14,7 +14,7 @@ test.each([
 test('a person needs a first name, whatever was typed for a company', () => {
   const form = { ...startCustomer(''), business: 'Bayline' }
   expect(customerProblems(form)).toHaveProperty('jb-nc-first')
-  expect(customerProblems({ ...form, type: 'business' })).toEqual({})
+  expect(Object.values(customerProblems({ ...form, type: 'business' })).join('')).toBe('')
   expect(customerColumns({ ...form, first: ' Ada ' })).toMatchObject({ full_name: 'Ada', business_name: null })
   expect(customerColumns({ ...form, type: 'business', first: 'Ada' })).toMatchObject({
     full_name: 'Bayline',

@@ -4,6 +4,7 @@ import type { NewRow } from '../platform/database.ts'
 import { hasPhone } from '../rules/customers/phones.ts'
 import { firstName, lastName } from '../rules/jobs/job.ts'
 import { formatPhoneUS } from '../rules/values/phone.ts'
+import { mailFault } from '../rules/values/text.ts'
 
 /** The few things to ask of a customer who is on the phone. */
 export interface NewCustomerForm {
@@ -25,9 +26,13 @@ export function startCustomer(search: string): NewCustomerForm {
   return { ...form, first: firstName(text), last: lastName(text) }
 }
 
-export function customerProblems({ type, first, business }: NewCustomerForm): Record<string, string> {
-  if (first.trim() || (type === 'business' && business.trim())) return {}
-  return type === 'person' ? { 'jb-nc-first': 'Add a first name.' } : { 'jb-nc-business': 'Add the name.' }
+export function customerProblems({ type, first, business, email }: NewCustomerForm): Record<string, string> {
+  const wrong = { 'jb-nc-email': mailFault(email) }
+  if (first.trim() || (type === 'business' && business.trim())) return wrong
+  return {
+    ...wrong,
+    ...(type === 'person' ? { 'jb-nc-first': 'Add a first name.' } : { 'jb-nc-business': 'Add the name.' }),
+  }
 }
 
 /** Who already has the phone number or the mail address: offered in place of a second record, which may still be saved. */

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import { mayEditCustomers } from '../business/person.ts'
-import { isMailAddress } from '../rules/values/text.ts'
+import { mailFault } from '../rules/values/text.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
 
 interface MailFieldOptions {
@@ -20,6 +20,5 @@ export function mailField({ aboutMoney, ...options }: MailFieldOptions): Templat
 }
 
 export function mailError(address: string, whenMissing: string): string {
-  if (!address.trim()) return whenMissing
-  return isMailAddress(address) ? '' : "That email doesn't look right."
+  return address.trim() ? mailFault(address) : whenMissing
 }

@@ -52,13 +52,15 @@ function fields(
       aria-labelledby="${idp}-label"
       aria-describedby="${idp}-help ${invalid ? `${idp}-err` : ''}"
     >
-      ${datePicker({
-        id: `${idp}-date`,
-        name: 'Drop-off date',
-        value: dropoffDate,
-        invalid,
-        onPick: (day) => edit({ dropoffDate: day }),
-      })}
+      <div class="fld">
+        ${datePicker({
+          id: `${idp}-date`,
+          name: 'Drop-off date',
+          value: dropoffDate,
+          invalid,
+          onPick: (day) => edit({ dropoffDate: day }),
+        })}
+      </div>
       ${timePicker({
         id: `${idp}-time`,
         name: 'Drop-off time',

@@ -122,5 +122,5 @@ function endRow(state: ScheduleState, idp: string, fmtTime: FieldsOptions['fmtTi
 
 const row = (label: string, date: TemplateResult, time?: TemplateResult) => html`<div class="sf-row">
   <span class="fld-label">${label}</span>
-  <div class="flow sf-pair">${date}${time ?? nothing}</div>
+  <div class="flow sf-pair"><div class="fld">${date}</div>${time ?? nothing}</div>
 </div>`

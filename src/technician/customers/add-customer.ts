@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { changed } from '../../shared/business/store.ts'
 import { fieldsOf } from '../../shared/customers/entry-fields.ts'
+import { mailFault } from '../../shared/rules/values/text.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { getOrCreateCustomerProfile } from './book.ts'
@@ -27,7 +28,7 @@ export function openAddCustomer(): void {
     validate: () => ({
       'cf-firstname': nameOf() ? '' : MISSING,
       'cf-phone': form.phone ? '' : MISSING,
-      'cf-email': form.email ? '' : MISSING,
+      'cf-email': form.email ? mailFault(form.email) : MISSING,
     }),
     onSave: () => {
       getOrCreateCustomerProfile(form.email, { name: nameOf(), phone: form.phone, email: form.email })

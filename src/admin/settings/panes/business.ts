@@ -1,8 +1,10 @@
 import { html, type TemplateResult } from 'lit-html'
+import { mailFault } from '../../../shared/rules/values/text.ts'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { type FieldOptions, field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
+import { settingsRow } from '../../core/settings-row.ts'
 import type { Form, Pane, Settings } from '../../core/slots/panes.ts'
 
 const CONTACTS = ['email', 'phone', 'website', 'address', 'city', 'state', 'zip', 'notification_email'] as const
@@ -13,8 +15,11 @@ type BusinessDraft = Record<'name' | (typeof CONTACTS)[number], string>
 export const businessPane: Pane<BusinessDraft> = {
   saveLabel: 'Save Business Info',
   read: (row) => ({ name: row.name, ...eachContact((key) => row[key] ?? '') }),
-  // Customers read it above every mail and invoice.
-  check: ({ name }) => ({ 'set-biz-name': name.trim() ? '' : 'Enter the name of your business.' }),
+  check: (draft) => ({
+    'set-biz-name': draft.name.trim() ? '' : 'Enter the name of your business.',
+    'set-biz-email': mailFault(draft.email, settingsRow.now?.email),
+    'set-biz-notif-email': mailFault(draft.notification_email, settingsRow.now?.notification_email),
+  }),
   columns: (draft) => ({ name: draft.name.trim(), ...eachContact((key) => draft[key].trim() || null) }),
   stored() {
     TovrenaShell.setIdentity(shellIdentity())

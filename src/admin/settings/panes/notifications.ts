@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { AUTOMATIC_MAILS, type AutomaticMail, mailChoices } from '../../../shared/rules/messages/automatic.ts'
-import { withoutSlash } from '../../../shared/rules/values/text.ts'
+import { mailFault, withoutSlash } from '../../../shared/rules/values/text.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import { settingsRow } from '../../core/settings-row.ts'
@@ -23,6 +23,7 @@ export const notificationsPane: Pane<Draft> = {
     ...mailChoices(row.email_toggles),
   }),
   check: (draft) => ({
+    'set-notif-email': mailFault(draft.notification_email, settingsRow.now?.notification_email),
     'set-review-url': isLink(draft.review_url) ? '' : 'The review link must start with https://',
     'set-link-domain': isWebsite(draft.link_domain) ? '' : 'The website must look like https://www.yourbusiness.com',
   }),

@@ -1,7 +1,7 @@
 import type { EmployeeRecord } from '../../../shared/business/records/employee.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
 import { payFault } from '../../../shared/rules/pay/pay-field.ts'
-import { isMailAddress } from '../../../shared/rules/values/text.ts'
+import { mailFault } from '../../../shared/rules/values/text.ts'
 import type { Pay } from './reads.ts'
 
 /** What is typed about a team member, as plain data: details and pay are stored by steps of their own. */
@@ -67,7 +67,7 @@ export function errorsOf(
     'pe-last': missing(form.lastName),
     'pe-email':
       missing(email) ||
-      (isMailAddress(email) ? '' : 'Enter a valid email address.') ||
+      mailFault(email, team.find((person) => person.id === id)?.email.toLowerCase()) ||
       (other ? `${employeeFullName(other)} has this email address${other.active ? '' : ' and is disabled'}.` : ''),
     'pe-role': missing(form.role) || (isLastOwner(id, team) && form.role !== 'Owner' ? ONE_OWNER : ''),
     'pe-rate': payFault('rate', form.rate === null ? null : form.rate / 100),

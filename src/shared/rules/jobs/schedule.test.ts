@@ -69,11 +69,6 @@ it.each([
   ['2026-11', 'Pick a date'],
 ])('in 2026 the day %s reads %o', (day, text) => expect(schedule.dateLabel(day, new Date(2026, 5, 1))).toBe(text))
 
-it('takes only whole dates of a likely year from a date input', () => {
-  const typed = ['0002-11-16', '2026-11-16', '2100-12-31', '2101-01-01', '']
-  expect(typed.map(schedule.isChosenDay)).toEqual([false, true, true, false, false])
-})
-
 it('adds a stored time to the quarter hours at its place', () => {
   expect(schedule.timeChoices(300, '5:10 AM').slice(0, 3)).toEqual(['5:00 AM', '5:10 AM', '5:15 AM'])
   expect(schedule.timeChoices(300, '4:30 AM')[0]).toBe('4:30 AM')

@@ -97,11 +97,6 @@ export function dateLabel(day: unknown, now: Date = new Date()): string {
   return `${WEEKDAYS[weekdayOf(day)]?.slice(0, 3)}, ${formatListDate(dateOfDay(day), now.getFullYear())}`
 }
 
-/** A date input reports half-typed years such as 0002; those are no choice yet. */
-export function isChosenDay(value: unknown): value is Day {
-  return isDay(value) && value >= '2000' && value < '2101'
-}
-
 /** Quarter hours up to the end of the day. A stored time between them joins the list at its place. */
 export function timeChoices(firstMinutes: number, current?: string | null): string[] {
   const minutes = new Set<number>()

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { fromLocalInput, toLocalInput } from './clock-input.ts'
+import { typedDay } from './days.ts'
 
 const ZONE = 'America/New_York'
 
@@ -11,6 +12,12 @@ test.each([
 ])('%s', (_, typed, instant, shown) => {
   expect(fromLocalInput(typed, ZONE)).toBe(instant)
   expect(toLocalInput(instant, ZONE)).toBe(shown)
+})
+
+test('two digits of a year are of this century', () => {
+  const typed = ['0027-01-05', '0202-01-05', '1926-01-05', '2100-12-31', '2101-01-01', '2027-02-29', '']
+  expect(typed.map(typedDay)).toEqual(['2027-01-05', null, null, '2100-12-31', null, null, ''])
+  expect(fromLocalInput('0027-01-05T09:00', ZONE)).toBe('2027-01-05T14:00:00.000Z')
 })
 
 test('nothing is read from an empty or half-typed field', () => {

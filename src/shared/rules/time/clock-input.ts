@@ -1,4 +1,5 @@
 import { fieldTime } from './clock.ts'
+import { typedDay } from './days.ts'
 import { instantOf, wallTime } from './zones.ts'
 
 /** Instants in `datetime-local` fields that show the business's clock, wherever the device is. */
@@ -11,7 +12,8 @@ export function toLocalInput(instant: string | null | undefined, zone: string): 
 
 /** Null for an empty or half-typed field. */
 export function fromLocalInput(value: string, zone: string): string | null {
-  const [, day, hour, minute] = /^(\d{4}-\d\d-\d\d)T(\d\d):(\d\d)/.exec(value) ?? []
+  const [, typed = '', hour, minute] = /^(\d{4}-\d\d-\d\d)T(\d\d):(\d\d)/.exec(value) ?? []
+  const day = typedDay(typed)
   if (!day) return null
   return instantOf(day, Number(hour) * 60 + Number(minute), zone)?.toISOString() ?? null
 }

@@ -31,6 +31,15 @@ export function isDay(value: unknown): value is Day {
   return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(value)
 }
 
+/** Browsers take the two digits of a year for one of the first century: 01/05/27 reads 0027-01-05. */
+const withCentury = (typed: string) => typed.replace(/^00(?=\d\d-)/, '20')
+
+/** What a date input holds, as people mean it: empty text while it is empty, and null for a year that nobody means. */
+export function typedDay(value: string): Day | null {
+  const day = withCentury(value)
+  return !day || (isDay(day) && day >= '2000' && day < '2101') ? day : null
+}
+
 /** The day a Date shows on the device's own calendar. */
 export function dayOfDate(date: Date): Day {
   return `${String(date.getFullYear()).padStart(4, '0')}-${pad2(date.getMonth() + 1)}-${pad2(date.getDate())}`

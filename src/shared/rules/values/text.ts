@@ -17,9 +17,13 @@ export function digits(value: unknown): string {
 /** A web address as others are put behind it. */
 export const withoutSlash = (address: string) => address.trim().replace(/\/+$/, '')
 
-const MAIL = /^[^\s@<>"',;]+@[^\s@<>"',;]+\.[^\s@<>"',;]+$/
+const MAIL = /^[^\s@<>",;]+@[^\s@<>"',;]+\.[^\s@<>"',;]+$/
 
 export const isMailAddress = (text: string) => MAIL.test(text.trim())
+
+/** What a form says at an address. One that was `stored` before keeps nobody from changing the rest. */
+export const mailFault = (typed: string, stored?: string | null) =>
+  !typed.trim() || typed.trim() === stored?.trim() || isMailAddress(typed) ? '' : "That email doesn't look right."
 
 /** The first letters of the first words, in capitals. A bracket before a word is none. */
 export function firstLetters(name: unknown, words = 2): string {

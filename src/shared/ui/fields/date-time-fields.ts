@@ -2,9 +2,10 @@ import './date-time-fields.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
-import { dateLabel, isChosenDay } from '../../rules/jobs/schedule.ts'
-import type { Day } from '../../rules/time/days.ts'
+import { dateLabel } from '../../rules/jobs/schedule.ts'
+import { type Day, typedDay } from '../../rules/time/days.ts'
 import { icon } from '../page/icons.ts'
+import { faultOf, setFieldError, tellFault } from '../sheet/edit-sheet/errors.ts'
 import { asDropdown } from './dropdown.ts'
 
 /**
@@ -27,43 +28,91 @@ export interface DatePickerOptions extends PickerOptions {
   onPick?: (day: Day) => void
 }
 
+/** What people do in a date field, between two drawings of it. */
+interface Entry {
+  /** The day that the field shows. */
+  day: Day
+  /** The browser reports a change with every key, and none of them is the date that is meant. */
+  isTyping: boolean
+  isWrong: boolean
+}
+
+const entries = new WeakMap<HTMLInputElement, Entry>()
+
 export function datePicker({ value, onPick, ...options }: DatePickerOptions): TemplateResult {
-  let day = value ?? ''
-  const take = (event: Event) => {
-    const input = event.currentTarget as HTMLInputElement
-    const typed = input.value
-    if (typed === day || (typed && !isChosenDay(typed))) return
-    day = typed
-    input.previousElementSibling!.textContent = dateLabel(day)
-    input.parentElement!.classList.toggle('dt-empty', !day)
-    onPick?.(typed)
+  const given = value ?? ''
+  const input = ({ currentTarget }: Event) => currentTarget as HTMLInputElement
+  const onInput = (event: Event) => {
+    const entry = entries.get(input(event))!
+    if (entry.isWrong) setFieldError(input(event), '')
+    entry.isWrong = false
+    if (!entry.isTyping) take(input(event), onPick)
   }
-  /** A redraw must not take back what is typed halfway: the next digit would begin another year. */
-  const show = (input: HTMLInputElement) => {
-    if (input.value !== day && !input.classList.contains('dt-typing')) input.value = day
+  const onClick = (event: Event) => {
+    if (entries.get(input(event))!.isTyping) take(input(event), onPick)
+    openPicker(event)
   }
-  const leave = (event: Event) => {
-    const input = event.currentTarget as HTMLInputElement
-    input.classList.remove('dt-typing')
-    // What was typed halfway, or not accepted, must not stay below the text.
-    show(input)
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Enter') take(input(event), onPick)
+    if (!/^(\d|Arrow\w+|Backspace|Delete)$/.test(event.key)) return
+    entries.get(input(event))!.isTyping = true
+    input(event).classList.add('dt-typing')
   }
-  return html`<span class="dt ${day ? '' : 'dt-empty'}">
-    ${icon('cal')}<span class="cut dt-text" aria-hidden="true" .textContent=${live(dateLabel(day))}></span>
+  return html`<span class="dt ${given ? '' : 'dt-empty'}">
+    ${icon('cal')}<span class="cut dt-text" aria-hidden="true" .textContent=${live(dateLabel(given))}></span>
     <input
       type="date"
+      max="9999-12-31"
       id=${options.id}
       aria-label=${options.name ?? nothing}
       aria-describedby=${options.describedBy ?? nothing}
       aria-invalid=${options.invalid ? 'true' : nothing}
-      ${ref((input) => input && show(input as HTMLInputElement))}
+      ${ref((field) => field && follow(field as HTMLInputElement, given))}
       ?disabled=${options.disabled}
-      @click=${openPicker}
-      @keydown=${showTyping}
-      @input=${take}
-      @blur=${leave}
+      @click=${onClick}
+      @keydown=${onKey}
+      @input=${onInput}
+      @blur=${(event: Event) => take(input(event), onPick)}
     />
   </span>`
+}
+
+/** A redraw must not take back what is being typed, nor what waits to be put right; another day ends both. */
+function follow(input: HTMLInputElement, given: Day): void {
+  const entry = entries.get(input)
+  const isKept = entry && (entry.isTyping || entry.isWrong)
+  if (isKept && (given === entry.day || input === document.activeElement)) return
+  if (entry?.isWrong) setFieldError(input, '')
+  show(input, given)
+}
+
+function show(input: HTMLInputElement, day: Day): void {
+  entries.set(input, { day, isTyping: false, isWrong: false })
+  input.classList.remove('dt-typing')
+  input.setCustomValidity('')
+  input.value = day
+}
+
+/** Takes what stands in the field now that nobody goes on typing. What is no date stays there and says so. */
+function take(input: HTMLInputElement, onPick: DatePickerOptions['onPick']): void {
+  const entry = entries.get(input)!
+  // Whatever is stored may stay.
+  if (input.value === entry.day && !input.validity.badInput) return show(input, entry.day)
+  const typed = typedDay(input.value)
+  input.setCustomValidity(typed === null ? 'Use a year from 2000 to 2100.' : '')
+  entry.isTyping = false
+  entry.isWrong = faultOf(input) !== ''
+  if (typed === null || entry.isWrong) return tellFault(input)
+  show(input, typed)
+  if (typed === entry.day) return
+  input.previousElementSibling!.textContent = dateLabel(typed)
+  input.parentElement!.classList.toggle('dt-empty', !typed)
+  onPick?.(typed)
+}
+
+/** For whoever closes a form by a key: what is being typed in it counts as typed. */
+export function endTyping(form: Element): void {
+  for (const input of form.querySelectorAll('.dt-typing')) input.dispatchEvent(new Event('blur'))
 }
 
 export interface TimePickerOptions extends PickerOptions {
@@ -123,11 +172,5 @@ function openPicker(event: Event): void {
     ;(event.currentTarget as HTMLInputElement).showPicker()
   } catch {
     // Not every browser opens it from here; the field itself works all the same.
-  }
-}
-
-function showTyping(event: KeyboardEvent): void {
-  if (/^(\d|Arrow\w+|Backspace|Delete)$/.test(event.key)) {
-    ;(event.currentTarget as Element).classList.add('dt-typing')
   }
 }

@@ -6,6 +6,7 @@ import { RecordForm } from '../../../shared/business/record-form.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { findCustomer, findJob } from '../../../shared/business/store.ts'
+import { mailFault } from '../../../shared/rules/values/text.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { getOrCreateCustomerProfile } from '../../customers/book.ts'
 import { sendUnsent } from '../../unsent.ts'
@@ -78,7 +79,10 @@ export function openCustomerSheet(job: JobRecord): void {
       const unknown = missingFields(known && personOf(known), visitOf(findJob(job.id) ?? job), job)
       const missing = missingFields(known && person.form, visit.form, job)
       // What nobody knows of the customer keeps nobody from correcting the rest.
-      return Object.fromEntries(Object.entries(missing).filter(([id]) => !unknown[id]))
+      return {
+        'ec-email': mailFault(person.form.email, known?.email),
+        ...Object.fromEntries(Object.entries(missing).filter(([id, message]) => message && !unknown[id])),
+      }
     },
     onSave: async () => {
       if (customerId && isChanged(person)) {

@@ -18,7 +18,7 @@ function formOf({ priceOverride, subtotal, addonsTotal }: JobRecord) {
   const reason = priceOverride?.reason ?? KNOWN_REASONS[0]
   const isKnown = (KNOWN_REASONS as readonly string[]).includes(reason)
   const cents = toCents(priceOverride?.overridePrice ?? subtotal + addonsTotal) as Typed
-  return { cents, reason: isKnown ? reason : OTHER, other: isKnown ? '' : reason }
+  return { cents, reason: isKnown ? reason : OTHER, other: isKnown || reason === OTHER ? '' : reason }
 }
 
 const columnsOf = ({ cents, reason, other }: ReturnType<typeof formOf>) => ({

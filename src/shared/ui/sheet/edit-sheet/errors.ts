@@ -8,6 +8,24 @@ export type FieldErrors = Record<string, string> | null | undefined
 const INVALID = '[aria-invalid="true"]'
 let unnamed = 0
 
+const UNREAD: Record<string, string> = {
+  date: 'Enter a date that exists, with its year.',
+  time: 'Enter a whole time.',
+  'datetime-local': 'Enter a date that exists, and a time.',
+  number: 'Enter a number.',
+}
+
+/** What the field itself can't read. For the form around it is empty: half a date would be stored as none. */
+export function faultOf(control: Element): string {
+  if (!(control instanceof HTMLInputElement)) return ''
+  const { badInput, customError } = control.validity
+  if (badInput) return UNREAD[control.type] ?? 'This can’t be read.'
+  return customError ? control.validationMessage : ''
+}
+
+/** Also where no form around the field checks it. */
+export const tellFault = (control: Element) => afterPress(() => setFieldError(control, faultOf(control)))
+
 /** Shows the message under the control, or takes it away when there is none. */
 export function setFieldError(control: Element | null | undefined, message: string | null | undefined): void {
   const block = control?.closest('.fld') ?? control?.parentElement
@@ -34,7 +52,9 @@ export function clearFieldErrors(container: Element | null | undefined): void {
  * Shows what is wrong with a whole form and moves to the first wrong field. Answers whether all is right. `tell` gets what
  * is wrong with fields that aren't drawn now, or an empty text.
  */
-export function showErrors(body: Element, errors: FieldErrors, tell: (message: string) => void): boolean {
+export function showErrors(body: Element, found: FieldErrors, tell: (message: string) => void): boolean {
+  const unread = [...body.querySelectorAll('input[id]')].map((input) => [input.id, faultOf(input)] as const)
+  const errors = { ...found, ...Object.fromEntries(unread.filter(([, fault]) => fault)) }
   for (const control of body.querySelectorAll('[id]')) {
     if (isField(control) || messageFor(errors, control.id)) setFieldError(control, messageFor(errors, control.id))
   }
@@ -78,7 +98,7 @@ export function recheckErrors(body: Element, validate: () => FieldErrors): void 
 }
 
 function check(control: Element, validate: () => FieldErrors): void {
-  setFieldError(control, messageFor(validate(), control.id))
+  setFieldError(control, faultOf(control) || messageFor(validate(), control.id))
 }
 
 let pressing = false

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
 import { failureText } from '../../../platform/rows.ts'
+import { endTyping } from '../../fields/date-time-fields.ts'
 import { keepFocus, rememberOpener } from '../../layers/opener.ts'
 import { hasToastSince, showToast } from '../../layers/toast.ts'
 import { icon } from '../../page/icons.ts'
@@ -197,6 +198,7 @@ class Sheet implements SheetEntry {
 
   /** Closes, but asks first when something was changed. What is being saved can't be discarded any more. */
   async requestClose(reason = 'api'): Promise<void> {
+    endTyping(this.body)
     if (this.isClosed || isAsking() || this.options.beforeClose?.(reason) === false) return
     const mayClose =
       this.isBusy || !this.isDirty() || (await this.askIn('asking', () => confirmDiscard(this.options.discardQuestion)))
@@ -222,10 +224,9 @@ class Sheet implements SheetEntry {
 
   /** Checks the form and saves it in the given way; one press at a time counts. */
   async submit(onSave = this.options.onSave): Promise<void> {
-    const { validate } = this.options
     if (this.state !== 'open' || this.saveBtn.disabled) return
     this.setError('')
-    if (validate && !showErrors(this.body, validate(), (message) => this.setError(message))) return
+    if (!showErrors(this.body, this.options.validate?.(), (message) => this.setError(message))) return
     if (onSave && (await this.askIn('checking', () => this.options.beforeSave?.(this)))) await this.run(onSave, 'saved')
   }
 
