@@ -1,6 +1,7 @@
 import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { type BookedJob, bookingItems } from '../../../src/shared/rules/jobs/job-items.ts'
+import { jobName } from '../../../src/shared/rules/jobs/job-words.ts'
 import { mailChoices, textChoices } from '../../../src/shared/rules/messages/automatic.ts'
 import { depositPercent, expectedDepositAmount } from '../../../src/shared/rules/money/deposit.ts'
 import { normalizeCode, splitDeposit } from '../../../src/shared/rules/money/gift.ts'
@@ -167,6 +168,7 @@ export async function booking(asked: Call) {
   await confirm(call, business, deposit, [
     await nameOfService(call, business, row),
     `Total: ${usd(total)}${await taxOn(call, business, row)}`,
+    await codeOf(call, business),
     deposit > 0 && `Deposit paid: ${usd(deposit)}${byGift}`,
   ])
   return { bookingId, deposit }
@@ -175,7 +177,17 @@ export async function booking(asked: Call) {
 async function nameOfService(call: Call, { business_id }: Business, booked: BookedJob): Promise<string> {
   const { services, nameOf } = await packagesOf(call.db, business_id)
   const service = services.find(({ id }) => id === booked.service_id)
-  return service ? nameOf(service) : packageLabel(text(booked.package) || text(booked.category))
+  const main = service ? nameOf(service) : packageLabel(text(booked.package) || text(booked.category))
+  return jobName({}, bookingItems({ ...booked, package: main }))
+}
+
+/** What it takes off is worked out with the job. */
+async function codeOf({ db, body }: Call, { business_id }: Business): Promise<string | false> {
+  const known = await find<{ code: string }>(db, 'discount_codes', 'business_id = $1 and code = upper($2)', [
+    business_id,
+    text(body.discount_code).replace(/\s/g, ''),
+  ])
+  return known.length > 0 && `Discount code: ${known[0]?.code}`
 }
 
 /** What the job will cost beyond the booked total. */
