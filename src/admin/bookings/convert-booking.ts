@@ -3,11 +3,11 @@ import { db, giftCardsCall } from '../../shared/business/backend.ts'
 import { formatShortDate } from '../../shared/business/formats.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
 import { insertOnce } from '../../shared/business/new-rows.ts'
+import { catalogOfLines } from '../../shared/business/package-names.ts'
 import { firstAssigned } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { placeOf } from '../../shared/job-builder/state.ts'
 import { codeError } from '../../shared/money/discount-form.ts'
 import type { Row } from '../../shared/platform/database.ts'
@@ -82,7 +82,7 @@ async function addDiscounts(request: BookingRequest, jobId: string): Promise<str
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit, newDay?: NewDay): Promise<JobRecord> {
   const customer = await customerOf(request)
-  const items = bookedLines(request, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  const items = bookedLines(request, catalogOfLines())
   const { kind, shopId } = placeOf({ place: null, shopId: request.shopId ?? '', items })
   const agreed = { ...request, ...newDay, shopId: request.shopId ?? (shopId || null) }
   const row = newJob(agreed, customer, deposit, firstAssigned(), kind === 'shop')
@@ -140,8 +140,7 @@ async function findCustomer(email: string): Promise<Row<'customers'> | undefined
 
 async function saveLines(request: BookingRequest, job: JobRecord): Promise<void> {
   const vehicleId = request.vehicle.trim() && job.customerId ? await vehicleOf(request, job.customerId) : null
-  const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
-  const lines = newLines(request, vehicleId, catalog)
+  const lines = newLines(request, vehicleId, catalogOfLines())
   await db.rpc('job_save_items', { p_job: job.id, p_items: lines }).throwOnError()
 }
 

@@ -11,6 +11,7 @@ import type { Changes } from '../../shared/rules/values/changes-since.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
 import { cut, isMailAddress, joined } from '../../shared/rules/values/text.ts'
+import { typeToday } from '../../shared/rules/vehicles/priced-type.ts'
 import { vehicleNamer } from '../../shared/rules/vehicles/told-apart.ts'
 import type { Typed } from '../../shared/ui/fields/amount-fields.ts'
 
@@ -94,7 +95,7 @@ export function formOf(row: Row<'proposals'>, customer?: CustomerRecord): Estima
     vehicle: row.vehicle ?? '',
     vehicleId: row.vehicle_id,
     // Older estimates don't say it.
-    vehicleType: row.vehicle_type ?? vehicle?.vehicle_type ?? '',
+    vehicleType: typeToday(row.vehicle_type ?? vehicle?.vehicle_type),
     contactId: row.contact_id,
     discountPercent: num(row.fleet_discount_percent),
     place: row.location_type,
@@ -198,7 +199,7 @@ export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>, all?
   if (form.vehicleId !== vehicle.id) leaveVehicle(form)
   form.vehicleId = vehicle.id
   form.vehicle = vehicleText(vehicle, all)
-  form.vehicleType = vehicle.vehicle_type || form.vehicleType
+  form.vehicleType = typeToday(vehicle.vehicle_type) || form.vehicleType
   for (const line of form.lines) if (line.vehicle_id === vehicle.id) chooseVehicleOf(line)
 }
 
