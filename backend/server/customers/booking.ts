@@ -1,5 +1,6 @@
 import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
+import { whoBooked } from '../../../src/shared/rules/customers/who-booked.ts'
 import { type BookedJob, bookingItems } from '../../../src/shared/rules/jobs/job-items.ts'
 import { jobName } from '../../../src/shared/rules/jobs/job-words.ts'
 import { mailChoices, textChoices } from '../../../src/shared/rules/messages/automatic.ts'
@@ -16,6 +17,7 @@ import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf, dayText, requireApproved, timeText, todayOf } from '../../functions/lib/business.ts'
 import { dollars, id, mailAddress, text, withoutLinks } from '../../functions/lib/fields.ts'
+import type { Customer } from '../../functions/lib/jobs.ts'
 import { tellByMail } from '../../functions/lib/mail.ts'
 import { packagesOf } from '../../functions/lib/packages.ts'
 import { find } from '../../functions/lib/rows.ts'
@@ -209,13 +211,13 @@ async function taxOn(call: Call, business: Business, booked: BookedJob): Promise
 async function knownCustomer(call: Call, business: Business): Promise<string | null> {
   const email = text(call.body.email)
   if (!email) return null
-  const [known] = await find<{ id: string }>(
+  const same = await find<Customer>(
     call.db,
     'customers',
-    'business_id = $1 and lower(email) = lower($2) order by created_at limit 1',
+    'business_id = $1 and lower(email) = lower($2) order by created_at',
     [business.business_id, email],
   )
-  return known?.id ?? null
+  return whoBooked({ name: text(call.body.full_name), phone: text(call.body.phone) }, same)?.id ?? null
 }
 
 const lines = (parts: (string | false)[]) => parts.filter(Boolean).join('\n')

@@ -14,6 +14,7 @@ import type { Row } from '../../shared/platform/database.ts'
 import { isRefusal, isUndone } from '../../shared/platform/refusals.ts'
 import { changedRows, exactly, isUnanswered, messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import type { BookRow } from '../../shared/rules/customers/address-book.ts'
+import { whoBooked } from '../../shared/rules/customers/who-booked.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney, formatTime } from '../../shared/rules/values/locale.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
@@ -115,7 +116,7 @@ async function claim(request: BookingRequest, job: JobRecord): Promise<void> {
 
 /** A returning customer keeps their record, and with it their discounts. */
 async function customerOf(request: BookingRequest): Promise<BookRow & { id: string }> {
-  const known = await findCustomer(request.email.trim())
+  const known = await findCustomer(request)
   if (!known) {
     const customer = newCustomer(request, currentPrefs.customer)
     await insertOnce(db.from('customers').insert(customer))
@@ -131,11 +132,13 @@ async function customerOf(request: BookingRequest): Promise<BookRow & { id: stri
   return known
 }
 
-async function findCustomer(email: string): Promise<Row<'customers'> | undefined> {
+async function findCustomer({ fullName, phone, ...request }: BookingRequest): Promise<Row<'customers'> | undefined> {
+  const email = request.email.trim()
   if (!email) return undefined
   const customers = db.from('customers').select('*').ilike('email', exactly(email))
-  const [found] = rowsOf(await customers.order('created_at').limit(1))
-  return found?.email?.toLowerCase() === email.toLowerCase() ? found : undefined
+  const found = rowsOf(await customers.order('created_at'))
+  const same = found.filter((customer) => customer.email?.toLowerCase() === email.toLowerCase())
+  return whoBooked({ name: fullName, phone }, same)
 }
 
 async function saveLines(request: BookingRequest, job: JobRecord): Promise<void> {
