@@ -85,7 +85,9 @@ async function createJob(request: BookingRequest, deposit: BookingDeposit, newDa
   const customer = await customerOf(request)
   const items = bookedLines(request, catalogOfLines())
   const { kind, shopId } = placeOf({ place: null, shopId: request.shopId ?? '', items })
-  const agreed = { ...request, ...newDay, shopId: request.shopId ?? (shopId || null) }
+  // Its first lines in the log are written before it has lines of its own.
+  const name = request.package && items[0]!.name
+  const agreed = { ...request, ...newDay, package: name, shopId: request.shopId ?? (shopId || null) }
   const row = newJob(agreed, customer, deposit, firstAssigned(), kind === 'shop')
   await insertOnce(db.from('jobs').insert({ ...row, ...(newDay && { to_confirm: newId() }) }))
   const job = await loadJob(request.id)

@@ -22,7 +22,8 @@ export function vehicles({ customer, jobs }: Profile): TemplateResult {
     mayEdit: mayDo('saveVehicle'),
     entries: profileOf(customer, jobs).vehicles.map(({ row, isDefault, jobs }) => ({
       sign: vehicleIcon(row),
-      title: formatVehicleLine(row, customer.vehicles),
+      // The plate stands below.
+      title: formatVehicleLine(row, row.license_plate ? [] : customer.vehicles),
       lines: [
         [typeToday(row.vehicle_type), row.license_plate && `Plate: ${row.license_plate}`].filter(Boolean).join(' · '),
         row.notes,
