@@ -297,6 +297,10 @@ it('a booking takes its deposit from the gift card first', async () => {
     service_id: SERVICE.ceramic,
     service_date: '2033-01-10',
     giftCode: GIFT_CODE.unused,
+    email: 'june@example.com',
+    addons: [{ id: null, name: 'Pet hair', price: 20 }],
+    addons_total: 20,
+    discount_code: 'spring 10',
   }
   const balance = async () =>
     (await desk.rows('select balance::float from gift_cards where id = $1', [GIFT_CARD.unused]))[0]
@@ -304,7 +308,7 @@ it('a booking takes its deposit from the gift card first', async () => {
   expect(await customer('booking', booking)).toBe('400 Card was declined.')
   expect(await balance()).toEqual({ balance: 100 })
 
-  // On sale for 799; a quarter of it is 199.75.
+  // On sale for 799, with 20 for the hair; a quarter of it is 204.75.
   const { bookingId } = (await customer('booking', booking)) as { bookingId: string }
   const [row] = await desk.rows(
     `select status, total::float, deposit::float, gift_card_amount::float, service_regular_price::float,
@@ -313,17 +317,24 @@ it('a booking takes its deposit from the gift card first', async () => {
   )
   expect(row).toEqual({
     status: 'Pending',
-    total: 799,
-    deposit: 199.75,
+    total: 819,
+    deposit: 204.75,
     gift_card_amount: 100,
     service_regular_price: 899,
     by_card: true,
   })
   expect(await balance()).toEqual({ balance: 0 })
+  const [mail] = await desk.rows(`select body from app.outbox where to_address = $1`, [booking.email])
+  expect(mail).toEqual({
+    body: expect.stringContaining(`Ceramic Coating +1 more
+Total: $819.00
+Discount code: SPRING10
+Deposit paid: $204.75, $100.00 of it by gift card`),
+  })
   expect(await customer('booking', booking)).toBe('400 Nothing is left on this gift card.')
 })
 
-it('a request names its package to the customer as all that follows, and to the business with its category', async () => {
+it('a request names its package with its category where another one is called the same', async () => {
   await desk.rows(
     `insert into business_services (business_id, category, package, price)
       select business_id, 'boats', package, 1 from business_services where id = $1`,
@@ -334,7 +345,10 @@ it('a request names its package to the customer as all that follows, and to the 
   const mails = await desk.rows<{ called: string }>(
     `select substring(body from 'Ceramic Coating.*?(?=\n|$)') as called from app.outbox where body like '%Ida%' order by created_at`,
   )
-  expect(mails.map(({ called }) => called)).toEqual(['Ceramic Coating', expect.stringMatching(/^Ceramic Coating \(/)])
+  expect(mails.map(({ called }) => called)).toEqual([
+    'Ceramic Coating (Exterior Only)',
+    expect.stringMatching(/^Ceramic Coating \(/),
+  ])
   await desk.rows(`delete from business_services where category = 'boats'`)
 })
 

@@ -23,6 +23,7 @@ export interface Business {
   primary_color: Text
   link_domain: Text
   locale_prefs: unknown
+  former_vehicle_types: unknown
   job_prefs: unknown
   shop_prefs: unknown
   tax_prefs: unknown

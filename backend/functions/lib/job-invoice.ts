@@ -6,6 +6,7 @@ import { documentOf } from '../../../src/shared/rules/invoices/invoices-of-job.t
 import { placeLine } from '../../../src/shared/rules/jobs/place.ts'
 import { mergePdf } from '../../../src/shared/rules/settings/prefs-documents.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
+import { readFormerNamesFrom } from '../../../src/shared/rules/vehicles/priced-type.ts'
 import { type Business, inFormatsOf } from './business.ts'
 import { type Invoice, invoiceNumber } from './invoices.ts'
 import { jobToTellOf } from './jobs.ts'
@@ -52,6 +53,7 @@ export async function invoiceOfJob(
     company: customer,
   }
   inFormatsOf(business)
+  readFormerNamesFrom(() => business.former_vehicle_types)
   const prefs = { pdf: mergePdf(business.pdf_prefs), tax: mergeTax(business.tax_prefs) }
   const model = invoiceModel({ ...job, invoice, around }, { ...business }, prefs)
   if (!payments) return { business, job, model }

@@ -1,6 +1,8 @@
 import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
+import { whoBooked } from '../../../src/shared/rules/customers/who-booked.ts'
 import { type BookedJob, bookingItems } from '../../../src/shared/rules/jobs/job-items.ts'
+import { jobName } from '../../../src/shared/rules/jobs/job-words.ts'
 import { mailChoices, textChoices } from '../../../src/shared/rules/messages/automatic.ts'
 import { depositPercent, expectedDepositAmount } from '../../../src/shared/rules/money/deposit.ts'
 import { normalizeCode, splitDeposit } from '../../../src/shared/rules/money/gift.ts'
@@ -15,6 +17,7 @@ import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf, dayText, requireApproved, timeText, todayOf } from '../../functions/lib/business.ts'
 import { dollars, id, mailAddress, text, withoutLinks } from '../../functions/lib/fields.ts'
+import type { Customer } from '../../functions/lib/jobs.ts'
 import { tellByMail } from '../../functions/lib/mail.ts'
 import { packagesOf } from '../../functions/lib/packages.ts'
 import { find } from '../../functions/lib/rows.ts'
@@ -166,18 +169,27 @@ export async function booking(asked: Call) {
   const byGift = row.gift_card_amount ? `, ${usd(row.gift_card_amount)} of it by gift card` : ''
   await confirm(call, business, row, [
     `Total: ${usd(total)}${await taxOn(call, business, row)}`,
+    await codeOf(call, business),
     deposit > 0 && `Deposit paid: ${usd(deposit)}${byGift}`,
   ])
   return { bookingId, deposit }
 }
 
-const packageOf = (booked: BookedJob) => packageLabel(text(booked.package) || text(booked.category))
-
 /** With its category where another one has such a package, too. */
 async function nameOfService(call: Call, { business_id }: Business, booked: BookedJob): Promise<string> {
   const { services, nameOf } = await packagesOf(call.db, business_id)
   const service = services.find(({ id }) => id === booked.service_id)
-  return service ? nameOf(service) : packageOf(booked)
+  const main = service ? nameOf(service) : packageLabel(text(booked.package) || text(booked.category))
+  return jobName({}, bookingItems({ ...booked, package: main }))
+}
+
+/** What it takes off is worked out with the job. */
+async function codeOf({ db, body }: Call, { business_id }: Business): Promise<string | false> {
+  const known = await find<{ code: string }>(db, 'discount_codes', 'business_id = $1 and code = upper($2)', [
+    business_id,
+    text(body.discount_code).replace(/\s/g, ''),
+  ])
+  return known.length > 0 && `Discount code: ${known[0]?.code}`
 }
 
 /** What the job will cost beyond the booked total. */
@@ -199,13 +211,13 @@ async function taxOn(call: Call, business: Business, booked: BookedJob): Promise
 async function knownCustomer(call: Call, business: Business): Promise<string | null> {
   const email = text(call.body.email)
   if (!email) return null
-  const [known] = await find<{ id: string }>(
+  const same = await find<Customer>(
     call.db,
     'customers',
-    'business_id = $1 and lower(email) = lower($2) order by created_at limit 1',
+    'business_id = $1 and lower(email) = lower($2) order by created_at',
     [business.business_id, email],
   )
-  return known?.id ?? null
+  return whoBooked({ name: text(call.body.full_name), phone: text(call.body.phone) }, same)?.id ?? null
 }
 
 const lines = (parts: (string | false)[]) => parts.filter(Boolean).join('\n')
@@ -219,21 +231,18 @@ async function confirm(
   const { full_name, email, phone, service_date, service_time } = call.body
   const when = [dayText(business, service_date), timeText(business, text(service_time))].filter(Boolean).join(' at ')
   const mails = mailChoices(business.email_toggles)
+  const service = await nameOfService(call, business, booked)
   if (email && mails.booking_confirmation) {
     const body = [
       `Hi ${withoutLinks(text(full_name)) || 'there'},`,
       `We received your request${when && ` for ${when}`}.`,
-      // As everything calls it that they get later.
-      lines([packageOf(booked), ...about]),
+      lines([service, ...about]),
     ]
     await tellByMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
   }
   const inbox = business.notification_email || business.email
   if (inbox && mails.internal_notification) {
-    const body = [
-      lines([text(full_name), formatPhoneUS(phone), when]),
-      lines([await nameOfService(call, business, booked), ...about]),
-    ]
+    const body = [lines([text(full_name), formatPhoneUS(phone), when]), lines([service, ...about])]
     await tellByMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
   }
   // Its switch in Preferences says so.

@@ -3,17 +3,18 @@ import { db, giftCardsCall } from '../../shared/business/backend.ts'
 import { formatShortDate } from '../../shared/business/formats.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
 import { insertOnce } from '../../shared/business/new-rows.ts'
+import { catalogOfLines } from '../../shared/business/package-names.ts'
 import { firstAssigned } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { placeOf } from '../../shared/job-builder/state.ts'
 import { codeError } from '../../shared/money/discount-form.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { isRefusal, isUndone } from '../../shared/platform/refusals.ts'
 import { changedRows, exactly, isUnanswered, messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import type { BookRow } from '../../shared/rules/customers/address-book.ts'
+import { whoBooked } from '../../shared/rules/customers/who-booked.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney, formatTime } from '../../shared/rules/values/locale.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
@@ -82,9 +83,11 @@ async function addDiscounts(request: BookingRequest, jobId: string): Promise<str
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit, newDay?: NewDay): Promise<JobRecord> {
   const customer = await customerOf(request)
-  const items = bookedLines(request, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  const items = bookedLines(request, catalogOfLines())
   const { kind, shopId } = placeOf({ place: null, shopId: request.shopId ?? '', items })
-  const agreed = { ...request, ...newDay, shopId: request.shopId ?? (shopId || null) }
+  // Its first lines in the log are written before it has lines of its own.
+  const name = request.package && items[0]!.name
+  const agreed = { ...request, ...newDay, package: name, shopId: request.shopId ?? (shopId || null) }
   const row = newJob(agreed, customer, deposit, firstAssigned(), kind === 'shop')
   await insertOnce(db.from('jobs').insert({ ...row, ...(newDay && { to_confirm: newId() }) }))
   const job = await loadJob(request.id)
@@ -115,7 +118,7 @@ async function claim(request: BookingRequest, job: JobRecord): Promise<void> {
 
 /** A returning customer keeps their record, and with it their discounts. */
 async function customerOf(request: BookingRequest): Promise<BookRow & { id: string }> {
-  const known = await findCustomer(request.email.trim())
+  const known = await findCustomer(request)
   if (!known) {
     const customer = newCustomer(request, currentPrefs.customer)
     await insertOnce(db.from('customers').insert(customer))
@@ -131,17 +134,18 @@ async function customerOf(request: BookingRequest): Promise<BookRow & { id: stri
   return known
 }
 
-async function findCustomer(email: string): Promise<Row<'customers'> | undefined> {
+async function findCustomer({ fullName, phone, ...request }: BookingRequest): Promise<Row<'customers'> | undefined> {
+  const email = request.email.trim()
   if (!email) return undefined
   const customers = db.from('customers').select('*').ilike('email', exactly(email))
-  const [found] = rowsOf(await customers.order('created_at').limit(1))
-  return found?.email?.toLowerCase() === email.toLowerCase() ? found : undefined
+  const found = rowsOf(await customers.order('created_at'))
+  const same = found.filter((customer) => customer.email?.toLowerCase() === email.toLowerCase())
+  return whoBooked({ name: fullName, phone }, same)
 }
 
 async function saveLines(request: BookingRequest, job: JobRecord): Promise<void> {
   const vehicleId = request.vehicle.trim() && job.customerId ? await vehicleOf(request, job.customerId) : null
-  const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
-  const lines = newLines(request, vehicleId, catalog)
+  const lines = newLines(request, vehicleId, catalogOfLines())
   await db.rpc('job_save_items', { p_job: job.id, p_items: lines }).throwOnError()
 }
 

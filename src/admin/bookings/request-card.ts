@@ -4,12 +4,12 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
-import { packageNames } from '../../shared/business/package-names.ts'
+import { catalogOfLines, packageNames } from '../../shared/business/package-names.ts'
 import { canDo, mayDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { customerOfRequest } from '../../shared/business/requests.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
+import { changed } from '../../shared/business/store.ts'
 import { deviceToday } from '../../shared/business/today.ts'
 import { legacyName } from '../../shared/rules/catalog/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/money/tax.ts'
@@ -55,9 +55,7 @@ const day = ({ serviceDate, serviceTime }: BookingRequest) =>
 const isPaid = (request: BookingRequest) => Boolean(request.squarePaymentId || request.giftRedemptionId)
 
 /** Whoever converts the request takes its price over. */
-const priceToday = (request: BookingRequest) => priceFarAbove(request, catalog(), dayOfDate(deviceToday()))
-
-const catalog = () => ({ services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+const priceToday = (request: BookingRequest) => priceFarAbove(request, catalogOfLines(), dayOfDate(deviceToday()))
 
 /** A returning customer keeps their record, and a conversion that broke off has made one. */
 function mayConvert(request: BookingRequest): boolean {
@@ -105,6 +103,7 @@ function details(request: BookingRequest): TemplateResult {
     ${fact('Add-ons', addons.join(', '))} ${fact('Date', day(request))}
     ${request.locationType === 'shop' ? fact('Shop', jobPlace(request).name) : fact('Address', request.address)}
     ${fact('Vehicle', request.vehicle || request.vehicleType)} ${fact('Total', total(request))}
+    ${fact('Discount code', request.discountCode)}
     ${fact('Service booked for', price !== null && fmt(request.subtotal))}
     ${fact('It costs today', price !== null && fmt(price))} ${fact('Deposit', deposit(request))}
     ${request.answers.map(({ q, a }) => fact(q, a))}
@@ -114,7 +113,7 @@ function details(request: BookingRequest): TemplateResult {
 const fact = (name: string, value: unknown) => (value ? html`<div><dt>${name}</dt><dd>${value}</dd></div>` : nothing)
 
 function total(request: BookingRequest): TemplateResult {
-  const lines = bookedLines(request, catalog())
+  const lines = bookedLines(request, catalogOfLines())
   return html`${fmt(request.total)}${taxToCome(currentPrefs.tax, lines)}`
 }
 

@@ -12,6 +12,7 @@ import { priceProblem, wholeProblem } from '../../shared/rules/values/limits.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
 import { cut, joined, mailFault } from '../../shared/rules/values/text.ts'
+import { typeToday } from '../../shared/rules/vehicles/priced-type.ts'
 import { vehicleNamer } from '../../shared/rules/vehicles/told-apart.ts'
 import type { Typed } from '../../shared/ui/fields/amount-fields.ts'
 
@@ -95,7 +96,7 @@ export function formOf(row: Row<'proposals'>, customer?: CustomerRecord): Estima
     vehicle: row.vehicle ?? '',
     vehicleId: row.vehicle_id,
     // Older estimates don't say it.
-    vehicleType: row.vehicle_type ?? vehicle?.vehicle_type ?? '',
+    vehicleType: typeToday(row.vehicle_type ?? vehicle?.vehicle_type),
     contactId: row.contact_id,
     discountPercent: num(row.fleet_discount_percent),
     place: row.location_type,
@@ -207,7 +208,7 @@ export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>, all?
   if (form.vehicleId !== vehicle.id) leaveVehicle(form)
   form.vehicleId = vehicle.id
   form.vehicle = vehicleText(vehicle, all)
-  form.vehicleType = vehicle.vehicle_type || form.vehicleType
+  form.vehicleType = typeToday(vehicle.vehicle_type) || form.vehicleType
   for (const line of form.lines) if (line.vehicle_id === vehicle.id) chooseVehicleOf(line)
 }
 

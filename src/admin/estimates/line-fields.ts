@@ -1,8 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { fmtUsd, mayNotSeePrices } from '../../shared/business/money.ts'
+import { catalogOfLines } from '../../shared/business/package-names.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES, findCustomer, VEHICLE_TYPES } from '../../shared/business/store.ts'
+import { CATALOG_SERVICES, findCustomer, VEHICLE_TYPES } from '../../shared/business/store.ts'
 import { pickService } from '../../shared/job-builder/pick-service.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { discountRows, extrasTotal, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
@@ -209,7 +210,7 @@ async function addService(form: EstimateForm, redraw: () => void): Promise<void>
   }
   const pick = await pickService(form.vehicleType)
   if (!pick) return
-  const { id, cents } = addCatalogLine(form, pick, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  const { id, cents } = addCatalogLine(form, pick, catalogOfLines())
   redraw()
   if (cents === null) focusNext(`#est-${id}-price`)
 }

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { fmtUsd, mayNotSeePrices } from '../../shared/business/money.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts'
+import { typeToday } from '../../shared/rules/vehicles/priced-type.ts'
 import { confirm } from '../../shared/ui/sheet/edit-sheet.ts'
 import { type EstimateForm, type FormLine, pricesFor } from './form.ts'
 
@@ -24,7 +25,7 @@ export async function offerPrices(
   const isWanted =
     !differing.length ||
     (await confirm({
-      title: `Use the prices for ${vehicleType}?`,
+      title: `Use the prices for ${typeToday(vehicleType)}?`,
       message: mayNotSeePrices()
         ? undefined
         : html`${differing.map(

@@ -4,7 +4,8 @@ import type { CustomerRecord } from './records/customer.ts'
 import { customerOfRequest, requestWithPhone } from './requests.ts'
 import { records } from './store.ts'
 
-const customer = (id: string, email: string | null, created_at: string) => ({ id, email, created_at }) as CustomerRecord
+const customer = (id: string, email: string | null, created_at: string, phone = '') =>
+  ({ id, full_name: `${id} Smith`, email, created_at, phone, phones: [] }) as unknown as CustomerRecord
 const request = (id: string, phone: string, status = 'Pending') => ({ id, phone, status }) as BookingRequest
 
 it('finds who stands behind a number that nobody has yet', () => {
@@ -20,14 +21,17 @@ it('finds who stands behind a number that nobody has yet', () => {
 })
 
 it.each([
-  [' SMITHS@example.com', 'bob'],
-  ['smith@example.com', undefined],
-  ['', undefined],
-])('gives a request of %j to %s', (email, id) => {
+  ['', ' SMITHS@example.com', '', 'bob'],
+  ['Jané smith', 'smiths@example.com', '732 555 0101', 'jane'],
+  ['J. Smith', 'smiths@example.com', '732 555 0102', 'jane'],
+  ['Kim Smith', 'smiths@example.com', '732 555 0103', 'bob'],
+  ['Jane Smith', 'smith@example.com', '', undefined],
+  ['Jane Smith', '', '', undefined],
+])('gives a request of %j at %j with the number %j to %s', (fullName, email, phone, id) => {
   const couple = [
-    customer('jane', 'smiths@example.com', '2026-02-01'),
-    customer('bob', 'Smiths@example.com', '2026-01-01'),
+    customer('jane', 'smiths@example.com', '2026-02-01', '(732) 555-0102'),
+    customer('bob', 'Smiths@example.com', '2026-01-01', '(732) 555-0101'),
   ]
   records.customers.take([...couple, customer('nobody', null, '2025-01-01'), customer('blank', '', '2025-01-01')])
-  expect(customerOfRequest({ email } as BookingRequest)?.id).toBe(id)
+  expect(customerOfRequest({ fullName, email, phone } as BookingRequest)?.id).toBe(id)
 })

@@ -1,3 +1,4 @@
+import { whoBooked } from '../rules/customers/who-booked.ts'
 import { phoneKey } from '../rules/values/phone.ts'
 import { compareText } from '../rules/values/text.ts'
 import type { BookingRequest } from './records/booking.ts'
@@ -6,11 +7,12 @@ import { CUSTOMERS, pendingBookings } from './store.ts'
 
 /** Who stands behind a request from the booking page, as long as it is no job. */
 
-/** The customer who will get its job: the first one with its mail address, as the conversion finds them. */
-export function customerOfRequest({ email }: BookingRequest): CustomerRecord | undefined {
+/** The customer who will get its job: with its mail address, as the conversion finds them. */
+export function customerOfRequest({ fullName, phone, email }: BookingRequest): CustomerRecord | undefined {
   const address = email.trim().toLowerCase()
   const same = CUSTOMERS.filter((customer) => address && customer.email?.toLowerCase() === address)
-  return same.sort((a, b) => compareText(a.created_at, b.created_at))[0]
+  same.sort((a, b) => compareText(a.created_at, b.created_at))
+  return whoBooked({ name: fullName, phone }, same)
 }
 
 /** The newest request that names this number. */

@@ -6,6 +6,7 @@ import { packageLabel } from '../rules/catalog/catalog-names.ts'
 import { type JobLineItem, priceChanged, saleRegular, vehicleLabel } from '../rules/jobs/job-items.ts'
 import { num, round2, toCents } from '../rules/values/cents.ts'
 import { usd } from '../rules/values/usd.ts'
+import { typeToday } from '../rules/vehicles/priced-type.ts'
 import { markOf } from '../rules/vehicles/told-apart.ts'
 import { moneyField } from '../ui/fields/amount-fields.ts'
 import { badge } from '../ui/lists/badge.ts'
@@ -73,7 +74,7 @@ function vehicleGroup(view: View, id: string, isFirst: boolean): TemplateResult 
   const vehicle = vehiclesOf(view.state).find((each) => each.id === id)
   const name = vehicleLabel(vehicle)
   // A fleet has several of one model.
-  const about = [markOf(vehicle), vehicle?.vehicle_type].filter(Boolean).join(' · ')
+  const about = [markOf(vehicle), typeToday(vehicle?.vehicle_type)].filter(Boolean).join(' · ')
   return html`<section class="jb-group" aria-label="${name} ${about}">
     <h4 class="jb-vehicle">${icon(vehicleIcon(vehicle))} <span>${name} <small>${about}</small></span></h4>
     ${lines(
@@ -88,7 +89,7 @@ function vehicleGroup(view: View, id: string, isFirst: boolean): TemplateResult 
 function addButton({ state, refresh }: View, vehicleId: string | null, text: string, isFirst: boolean): TemplateResult {
   const add = async () => {
     const vehicle = vehiclesOf(state).find(({ id }) => id === vehicleId)
-    const type = vehicle?.vehicle_type
+    const type = typeToday(vehicle?.vehicle_type)
     const pick = await pickService(type, vehicle && [vehicleLabel(vehicle), type].filter(Boolean).join(' · '))
     if (!pick) return
     const item = addLine(state, pick, vehicleId)

@@ -1,4 +1,5 @@
-import { CATALOG_ADDONS, CATALOG_SERVICES, findCustomer } from '../business/store.ts'
+import { catalogOfLines } from '../business/package-names.ts'
+import { findCustomer } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
 import { packageLabel } from '../rules/catalog/catalog-names.ts'
 import { type CatalogPick, itemsTotals, type JobLineItem, newItem } from '../rules/jobs/job-items.ts'
@@ -24,9 +25,8 @@ export const vehiclesOf = (state: LinesState): Row<'vehicles'>[] => findCustomer
 
 /** The catalog's price holds as it is today; no later sale or change of it moves the line. */
 export function addLine(state: LinesState, pick: CatalogPick, vehicleId: string | null): BuilderLine {
-  const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
   const vehicle = vehiclesOf(state).find(({ id }) => id === vehicleId)
-  const item = { ...newItem(catalog, pick, vehicle), id: newId(), vehicle_id: vehicleId }
+  const item = { ...newItem(catalogOfLines(), pick, vehicle), id: newId(), vehicle_id: vehicleId }
   state.items.push(item)
   return item
 }

@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import { screens } from '../business/screens.ts'
 import { onChange } from '../business/store.ts'
 import { vehicleLabel } from '../rules/jobs/job-items.ts'
+import { typeToday } from '../rules/vehicles/priced-type.ts'
 import { markOf } from '../rules/vehicles/told-apart.ts'
 import { row, rows } from '../ui/lists/row.ts'
 import { icon } from '../ui/page/icons.ts'
@@ -46,7 +47,7 @@ function choose(state: LinesState): Promise<string[] | null> {
           vehiclesOf(state).map((vehicle) => {
             const { id, vehicle_type, color } = vehicle
             const tick = html`<input type="checkbox" .checked=${live(ticked.has(id))} @change=${() => toggle(id)} />`
-            const sub = [vehicle_type, color, markOf(vehicle)].filter(Boolean).join(' · ')
+            const sub = [typeToday(vehicle_type), color, markOf(vehicle)].filter(Boolean).join(' · ')
             return html`<label class="jb-choice">${row({ lead: tick, title: vehicleLabel(vehicle), sub })}</label>`
           }),
         )}

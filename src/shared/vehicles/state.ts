@@ -2,6 +2,7 @@ import type { Row } from '../platform/database.ts'
 import type { VinDecodeResult } from '../platform/vehicle-library.ts'
 import { newId } from '../rules/values/new-id.ts'
 import { objectOf } from '../rules/values/stored.ts'
+import { typeToday } from '../rules/vehicles/priced-type.ts'
 import {
   classOf,
   label,
@@ -100,7 +101,7 @@ export function vehicleFrom(row: Row<'vehicles'>): VehicleFormState {
     vin,
     decoded: row.vin_decoded ? { vin, data: objectOf(row.vin_decoded) as unknown as VinDecodeResult } : null,
     kind: null,
-    size: isFromLibrary(cls) ? trimmed(row.vehicle_type) : '',
+    size: isFromLibrary(cls) ? typeToday(trimmed(row.vehicle_type)) : '',
     hin: trimmed(row.hin),
     tail: trimmed(row.tail_number),
     storedAt: trimmed(row.stored_at),

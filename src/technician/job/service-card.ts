@@ -7,6 +7,7 @@ import { groupByVehicle, saleRegular } from '../../shared/rules/jobs/job-items.t
 import { round2 } from '../../shared/rules/values/cents.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
 import { joined } from '../../shared/rules/values/text.ts'
+import { typeToday } from '../../shared/rules/vehicles/priced-type.ts'
 import { besideName } from '../../shared/rules/vehicles/told-apart.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
@@ -97,7 +98,7 @@ function byCategory(job: JobRecord): Work {
   const { label, included, duration } = JOB_CATALOG[legacyCategory(job.category)]
   return {
     name: [...new Set([label, job.service])].filter(Boolean).join(' — '),
-    sizes: job.vehicleType,
+    sizes: typeToday(job.vehicleType),
     included,
     duration,
     lines: job.addons.length

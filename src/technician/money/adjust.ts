@@ -131,15 +131,16 @@ export class Adjustments {
   }
 
   private summary(job: JobRecord): TemplateResult {
-    const { base, charges, difference, total } = collectSummary(this.without(job), this.sheet)
+    const { base, addons, charges, difference, total } = collectSummary(this.without(job), this.sheet)
     const rows = [
       { kind: 'subtotal', label: 'Base Price', amount: base },
+      { kind: 'addons', label: 'Add-ons', amount: addons },
       { kind: 'fee', label: 'Additional Charges', amount: charges },
       { kind: 'paid', label: 'Fees, discounts, tax and payments', amount: difference },
       { kind: 'total', label: 'TOTAL TO COLLECT', amount: total },
     ]
     return totalsBlock(
-      rows.filter(({ kind, amount }) => kind !== 'paid' || amount),
+      rows.filter(({ kind, amount }) => amount || !['addons', 'paid'].includes(kind)),
       { fmt: formatCurrency },
     )
   }

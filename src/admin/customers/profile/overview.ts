@@ -66,7 +66,7 @@ function glance({ customer, jobs }: Profile): TemplateResult {
       figure('Last service', lastService && formatShortDate(lastService)),
       figure('Favorite service', favoriteService),
       fact('Default address', address?.entry.text),
-      fact('Default vehicle', vehicle && formatVehicleLine(vehicle.row)),
+      fact('Default vehicle', vehicle && formatVehicleLine(vehicle.row, customer.vehicles)),
     ]),
   )
 }

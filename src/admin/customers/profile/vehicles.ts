@@ -7,6 +7,7 @@ import { screens } from '../../../shared/business/screens.ts'
 import { formatVehicleLine } from '../../../shared/rules/customers/customer-profile.ts'
 import { profileOf } from '../../../shared/rules/customers/profile-of.ts'
 import { newId } from '../../../shared/rules/values/new-id.ts'
+import { typeToday } from '../../../shared/rules/vehicles/priced-type.ts'
 import { label } from '../../../shared/rules/vehicles/vehicle-info.ts'
 import { vehicleIcon } from '../../../shared/ui/page/vehicle-icon.ts'
 import { entryList } from './entries.ts'
@@ -21,9 +22,10 @@ export function vehicles({ customer, jobs }: Profile): TemplateResult {
     mayEdit: mayDo('saveVehicle'),
     entries: profileOf(customer, jobs).vehicles.map(({ row, isDefault, jobs }) => ({
       sign: vehicleIcon(row),
-      title: formatVehicleLine(row),
+      // The plate stands below.
+      title: formatVehicleLine(row, row.license_plate ? [] : customer.vehicles),
       lines: [
-        [row.vehicle_type, row.license_plate && `Plate: ${row.license_plate}`].filter(Boolean).join(' · '),
+        [typeToday(row.vehicle_type), row.license_plate && `Plate: ${row.license_plate}`].filter(Boolean).join(' · '),
         row.notes,
         seesAllJobs() && `${jobs} service(s) on this vehicle`,
       ],

@@ -7,6 +7,7 @@ import type { Row } from '../../../shared/platform/database.ts'
 import { formatDuration, lineItems } from '../../../shared/rules/jobs/job.ts'
 import { groupByVehicle, saleRegular } from '../../../shared/rules/jobs/job-items.ts'
 import { num, round2 } from '../../../shared/rules/values/cents.ts'
+import { typeToday } from '../../../shared/rules/vehicles/priced-type.ts'
 import { besideName } from '../../../shared/rules/vehicles/told-apart.ts'
 import { label } from '../../../shared/rules/vehicles/vehicle-info.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -41,7 +42,7 @@ function groups(job: JobRecord): TemplateResult[] {
 }
 
 function vehicleHead(name: string, row?: Row<'vehicles'>): TemplateResult {
-  const about = [row?.vehicle_type, ...besideName(name, row)].filter(Boolean).join(' · ')
+  const about = [typeToday(row?.vehicle_type), ...besideName(name, row)].filter(Boolean).join(' · ')
   return html`<h4 class="jp-vehicle">
     ${icon(vehicleIcon(row))}<span>${name}${about ? html` <small>${about}</small>` : nothing}</span>
   </h4>`

@@ -38,12 +38,13 @@ it.each([
         [march(14, 23), 20.1, 'Cash', 'Tip'],
         [march(11), -10, 'Square', 'Refund'],
       ),
-      job(30, [march(15, 23), 2], [new Date(2026, 1, 28), 4], [march(16), 1]),
+      job(30, [march(15, 23), 2, 'Gift card'], [new Date(2026, 1, 28), 4, 'Credit'], [march(16), 1]),
       { ...job(10, [march(1), 0.5, 'Cash', 'Tip']), status: 'Cancelled' },
       { ...job(0), status: 'Completed' },
     ]
     const all = { collected: 75.7, thisMonth: 71.7, outstanding: 84.9, cancelled: 10, pendingDeposits: 1 }
-    expect(moneyFigures(jobs, TODAY, start)).toEqual({ ...all, thisWeek })
+    const cameInBefore = { collected: 6, thisMonth: 2, thisWeek: start === 'mon' ? 2 : 0 }
+    expect(moneyFigures(jobs, TODAY, start)).toEqual({ ...all, thisWeek, cameInBefore })
   },
 )
 

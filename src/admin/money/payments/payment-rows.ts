@@ -10,6 +10,7 @@ import {
   type PaymentStatus,
   totalPaid,
 } from '../../../shared/rules/money/job-balance.ts'
+import { CAME_IN_BEFORE } from '../../../shared/rules/money/payment-methods.ts'
 import { type Day, datePlusDays } from '../../../shared/rules/time/days.ts'
 import { type WeekStart, weekStartDate } from '../../../shared/rules/time/week.ts'
 import { round2 } from '../../../shared/rules/values/cents.ts'
@@ -47,14 +48,21 @@ const sum = (amounts: readonly number[]) => round2(amounts.reduce((all, amount) 
 /** Tips count as collected, and refunds take off. */
 export function moneyFigures(jobs: readonly Paid[], today: Date, weekStart: WeekStart) {
   const payments = jobs.flatMap((job) => job.payments)
-  const collectedFrom = (start: Date, end: Date) =>
-    sum(payments.filter(({ date }) => date >= start && date < end).map(({ amount }) => amount))
   const week = weekStartDate(today, weekStart)
   const month = monthStart(today)
+  const collectedOf = (some: typeof payments) => {
+    const between = (start: Date, end: Date) =>
+      sum(some.filter(({ date }) => date >= start && date < end).map(({ amount }) => amount))
+    return {
+      collected: sum(some.map(({ amount }) => amount)),
+      thisMonth: between(month, new Date(month.getFullYear(), month.getMonth() + 1)),
+      thisWeek: between(week, datePlusDays(week, 7)),
+    }
+  }
   return {
-    collected: sum(payments.map(({ amount }) => amount)),
-    thisMonth: collectedFrom(month, new Date(month.getFullYear(), month.getMonth() + 1)),
-    thisWeek: collectedFrom(week, datePlusDays(week, 7)),
+    ...collectedOf(payments),
+    /** How much of that Analytics doesn't count once more. */
+    cameInBefore: collectedOf(payments.filter(({ method }) => CAME_IN_BEFORE.has(method))),
     outstanding: sum(jobs.map(balanceDue)),
     /** How much of that nobody is asked for. */
     cancelled: sum(jobs.filter(({ status }) => status === 'Cancelled').map(balanceDue)),

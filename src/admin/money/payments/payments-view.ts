@@ -87,13 +87,17 @@ function view(): TemplateResult {
 }
 
 function tiles(): TemplateResult {
-  const { collected, thisMonth, thisWeek, outstanding, cancelled, pendingDeposits } = figures()
+  const { cameInBefore, outstanding, cancelled, pendingDeposits, ...collected } = figures()
   const tile = (label: string, value: unknown) => ({ label, value: onceAllIsThere(value) })
+  const taken = (label: string, when: keyof typeof collected) => ({
+    ...tile(label, fmt(collected[when])),
+    note: cameInBefore[when] !== 0 && onceAllIsThere(html`${fmt(cameInBefore[when])} by gift card or credit`),
+  })
   return stats(
     [
-      tile('Total Collected', fmt(collected)),
-      tile('Collected This Month', fmt(thisMonth)),
-      tile('Collected This Week', fmt(thisWeek)),
+      taken('Total Collected', 'collected'),
+      taken('Collected This Month', 'thisMonth'),
+      taken('Collected This Week', 'thisWeek'),
       {
         ...tile('Outstanding Balance', fmt(outstanding)),
         note: cancelled && onceAllIsThere(html`${fmt(cancelled)} on cancelled jobs`),

@@ -32,6 +32,8 @@ export interface BookingRequest {
   subtotal: number
   addonsTotal: number
   total: number
+  /** What it takes off is known once the job is made. */
+  discountCode: string
   deposit: number
   addons: BookedAddon[]
   answers: { q: string; a: string }[]
@@ -64,6 +66,7 @@ export function mapBookingRow(row: Row<'bookings'>): BookingRequest {
     subtotal: num(row.subtotal),
     addonsTotal: num(row.addons_total),
     total: num(row.total),
+    discountCode: row.discount_code || '',
     deposit: num(row.deposit),
     addons: Array.isArray(row.addons) ? (row.addons as BookedAddon[]) : [],
     answers: answers.flatMap(({ q, a }) => (q && a ? [{ q, a }] : [])),

@@ -52,6 +52,16 @@ describe('two packages of one name', () => {
     ])
   })
 
+  it('are told apart on the lines that are made of them, and keep one name in all figures', () => {
+    const nameOf = packageNamer(services, categories)
+    const { name, service_id: serviceId } = newItem({ services, nameOf }, { serviceId: 'boat' })
+    expect(name).toBe('Full Detail (Boats & yachts)')
+    expect(nameOf({ serviceId, package: name })).toBe(name)
+    const alone = services.filter(({ id }) => id === 'boat')
+    expect(packageNamer(alone, categories)({ serviceId, package: name })).toBe('Full Detail')
+    expect(newItem({ services, nameOf }, { serviceId: 'wax' }).name).toBe('Wax')
+  })
+
   it.each([
     ['its service', { serviceId: 'boat' }, 300, 'boats'],
     ['its service, whatever was stored before', { serviceId: 'boat', category: 'cars' }, 300, 'boats'],

@@ -102,7 +102,10 @@ export function packageNamer(services: Rows<PackageRow>, categories: Rows<NamedC
   ])
   return ({ serviceId, package: name, category: text }) => {
     const row = rows.get(serviceId ?? '')
-    const title = packageLabel(name || row?.package || '')
+    const own = row && packageLabel(row.package || '')
+    const given = packageLabel(name || own || '')
+    // A line may have been named so already, and stays the same service when the other one is gone.
+    const title = own && given === `${own} (${categoryOf(row).label})` ? own : given
     const having = named.get(packageKey(title))
     if (!title || !having) return title
     const category = row ? categoryOf(row) : categoryCalled(text, title, having)

@@ -49,4 +49,6 @@ it.each([
 it('shows a vehicle by its name, with its colour', () => {
   expect(formatVehicleLine({ make: 'Ford', color: 'Red' })).toBe('Ford (Red)')
   expect(formatVehicleLine({ make: 'Ford', display_name: 'Beast' })).toBe('Beast')
+  const [van, other] = ['BAY 1', 'BAY 2'].map((license_plate) => ({ id: license_plate, make: 'Ford', license_plate }))
+  expect(formatVehicleLine({ ...van, color: 'Red' }, [van!, other!])).toBe('Ford (BAY 1) (Red)')
 })

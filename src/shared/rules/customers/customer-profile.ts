@@ -1,4 +1,4 @@
-import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
+import { type KnownVehicle, vehicleNamer } from '../vehicles/told-apart.ts'
 import { formatAddressLine } from './address-line.ts'
 
 /**
@@ -131,8 +131,11 @@ export function addFromJob(profile: CustomerProfile, job: ProfileJob): void {
   }
 }
 
-export const formatVehicleLine = (vehicle: VehicleName & { color?: Text }) =>
-  label(vehicle) + (vehicle.color ? ` (${vehicle.color})` : '')
+/** Told apart among `all` of the customer, where they are at hand. */
+export const formatVehicleLine = (
+  vehicle: Omit<KnownVehicle, 'id'> & { color?: Text },
+  all?: readonly KnownVehicle[],
+) => vehicleNamer(all)(vehicle) + (vehicle.color ? ` (${vehicle.color})` : '')
 
 export function parseVehicleString(text: Text): { year: string; make: string; model: string } {
   const words = (text ?? '').split(/\s+/).filter(Boolean)

@@ -11,6 +11,7 @@ import { formatListDate } from '../values/locale.ts'
 import { formatPhoneUS } from '../values/phone.ts'
 import { textOf } from '../values/stored.ts'
 import { joined } from '../values/text.ts'
+import { typeToday } from '../vehicles/priced-type.ts'
 import { dueDay } from './due-day.ts'
 import { type InvoicedJob, isReceipt, type JobInvoice } from './invoices-of-job.ts'
 import { invoiceStateOf } from './job-invoice.ts'
@@ -155,7 +156,7 @@ export function invoiceModel(
     billTo: billTo(job),
     service: {
       vehicle: known(job.vehicle),
-      vehicleSub: known(job.vehicleType),
+      vehicleSub: typeToday(known(job.vehicleType)),
       location: around.place,
       atShop: job.locationType === 'shop',
       tech: around.people.length ? `Tech: ${around.people.join(', ')}` : '',

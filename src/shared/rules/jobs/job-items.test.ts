@@ -145,13 +145,15 @@ it.each([
 it('groups lines by vehicle in the order of their first lines', () => {
   const lines = ['b', null, 'a', 'b', 'gone'].map((vehicle_id, n) => ({ vehicle_id, n }))
   const vehicles = [
-    { id: 'a', make: 'Audi', vehicle_type: 'Car' },
+    { id: 'a', make: 'Audi', vehicle_type: 'Sedan' },
     { id: 'b', display_name: 'Big one' },
   ]
+  readFormerNamesFrom(() => ({ sedan: 'Car' }))
   expect(groupByVehicle(lines, vehicles).map(({ vehicle, items }) => [vehicle, items.map((item) => item.n)])).toEqual([
     [{ id: 'b', label: 'Big one', type: '' }, [0, 3]],
     [null, [1]],
     [{ id: 'a', label: 'Audi', type: 'Car' }, [2]],
     [{ id: 'gone', label: 'Vehicle', type: '' }, [4]],
   ])
+  readFormerNamesFrom(() => null)
 })

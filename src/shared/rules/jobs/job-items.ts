@@ -1,8 +1,9 @@
-import { activeRows, type KnownPackage, type PackageRow, packageRows } from '../catalog/packages.ts'
+import { packageLabel } from '../catalog/catalog-names.ts'
+import { activeRows, type KnownPackage, type PackageNamer, type PackageRow, packageRows } from '../catalog/packages.ts'
 import { inEffect, type PricedRow, type PriceInEffect } from '../catalog/price.ts'
 import type { Day } from '../time/days.ts'
 import { num } from '../values/cents.ts'
-import { rowOfType } from '../vehicles/priced-type.ts'
+import { rowOfType, typeToday } from '../vehicles/priced-type.ts'
 import { type KnownVehicle, vehicleNamer } from '../vehicles/told-apart.ts'
 import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
 
@@ -32,6 +33,8 @@ export interface PricedAddon extends PricedRow {
 export interface PriceList {
   services?: readonly PricedService[] | null
   addons?: readonly PricedAddon[] | null
+  /** Tells packages of one name apart, so that lines that are made of them say which one is meant. */
+  nameOf?: PackageNamer
 }
 
 export interface CatalogPick extends KnownPackage {
@@ -110,11 +113,17 @@ export function newItem(
   const rows = packageRows(catalog?.services, pick)
   const offered = activeRows(rows)
   const row = fittingRow(offered, vehicle?.vehicle_type) ?? byId(rows, pick.serviceId) ?? offered[0] ?? rows[0]
-  return line('service', row?.package || pick.package || '', {
+  return line('service', soldAs(catalog, row?.id, row?.package || pick.package || ''), {
     ...priced,
     service_id: row?.id || null,
     duration_minutes: amountOrNull(row?.duration_minutes),
   })
+}
+
+/** Nobody on the job, or with its invoice, sees the catalog's headings. */
+function soldAs(catalog: PriceList | null | undefined, serviceId: Text, name: string): string {
+  const told = catalog?.nameOf?.({ serviceId, package: name }) || name
+  return told === packageLabel(name) ? name : told
 }
 
 export interface LegacyJob {
@@ -165,7 +174,7 @@ export interface BookedJob {
 /** The lines of a booking always add up to the money that was booked. */
 export function bookingItems(job: BookedJob, catalog?: PriceList | null): JobLineItem[] {
   const total = lineCents(job.addons_total)
-  const service = line('service', job.package || job.category || 'Service', {
+  const service = line('service', soldAs(catalog, job.service_id, job.package || job.category || 'Service'), {
     ...bookedPrice(job.subtotal, job.service_regular_price),
     service_id: job.service_id || null,
     ...catalogFacts(byId(catalog?.services, job.service_id)),
@@ -232,7 +241,7 @@ export function groupByVehicle<Line extends { vehicle_id?: Text; vehicle?: Text 
     if (!group) {
       const vehicle = byId(vehicles, id)
       const name = deleted || nameOf(vehicle)
-      group = { vehicle: key ? { id, label: name, type: vehicle?.vehicle_type || '' } : null, items: [] }
+      group = { vehicle: key ? { id, label: name, type: typeToday(vehicle?.vehicle_type) } : null, items: [] }
       groups.set(key, group)
     }
     group.items.push(item)

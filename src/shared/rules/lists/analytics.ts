@@ -1,5 +1,6 @@
 import { type KnownPackage, nameAlone } from '../catalog/packages.ts'
 import { STATUSES } from '../jobs/job-status.ts'
+import { CAME_IN_BEFORE } from '../money/payment-methods.ts'
 import { datePlusDays } from '../time/days.ts'
 import { weekStartDate } from '../time/week.ts'
 import { num, round2 } from '../values/cents.ts'
@@ -135,9 +136,6 @@ interface Entries {
 /** Couples share a mail address, and strangers a name. */
 const customerKey = ({ customerId, customer }: AnalyticsJob) =>
   customerId || (customer?.email || customer?.name || '').toLowerCase()
-
-/** A gift card's money came in when it was sold; store credit was paid on another job, or is a present. */
-const CAME_IN_BEFORE = new Set<unknown>(['Gift card', 'Credit'])
 
 function readEntries(jobs: readonly AnalyticsJob[]): Entries {
   const firstJobs = new Map<string, Dated>()

@@ -80,6 +80,7 @@ export function choiceAfterChange(
 
 export interface CollectedJob extends PaidJob {
   subtotal?: unknown
+  addonsTotal?: unknown
 }
 
 /** What was changed on site, before the payment. */
@@ -93,8 +94,10 @@ export interface CollectSheet {
 
 export interface CollectSummary {
   base: number
+  /** What the job has beside its service. */
+  addons: number
   charges: number
-  /** Fees, tax, discounts and earlier payments: what lies between the two above and the total. */
+  /** Fees, tax, discounts and earlier payments: what lies between those above and the total. */
   difference: number
   total: number
 }
@@ -104,9 +107,11 @@ export const bookedPrice = (job: CollectedJob) => num(job.subtotal) || num(job.t
 export function collectSummary(job: CollectedJob, { servicePrice, charges }: CollectSheet): CollectSummary {
   const booked = bookedPrice(job)
   const base = servicePrice ?? booked
+  // A job without a service has its whole price as the base.
+  const addons = num(job.subtotal) ? num(job.addonsTotal) : 0
   const added = round2((charges ?? []).reduce((sum, charge) => sum + num(charge.amount), 0))
   const total = balanceDue({ ...job, total: num(job.total) + added + base - booked })
-  return { base, charges: added, difference: round2(total - added - base), total }
+  return { base, addons, charges: added, difference: round2(total - added - addons - base), total }
 }
 
 export function amountToCollect(job: CollectedJob, sheet: CollectSheet): number {

@@ -119,8 +119,10 @@ describe('what is collected on site', () => {
   ])('with %s', (_, sheet, amount) => expect(amountToCollect(job, sheet)).toBe(amount))
 
   it('adds up in its summary', () => {
-    const summary = { base: 300, charges: 10, difference: -58.01, total: 251.99 }
-    expect(collectSummary(job, { servicePrice: 300, charges: [{ amount: 10 }] })).toEqual(summary)
+    const summary = { base: 300, addons: 40, charges: 10, difference: -98.01, total: 251.99 }
+    expect(collectSummary({ ...job, addonsTotal: 40 }, { servicePrice: 300, charges: [{ amount: 10 }] })).toEqual(
+      summary,
+    )
   })
 })
 

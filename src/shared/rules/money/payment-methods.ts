@@ -26,3 +26,6 @@ export const HAND_METHODS = PAYMENT_METHODS.filter((method): method is HandMetho
 export const COLLECT_METHODS = PAYMENT_METHODS.filter(
   (method): method is CollectMethod => TAKEN[method] !== 'elsewhere',
 )
+
+/** A gift card's money came in when it was sold; store credit was paid on another job, or is a present. */
+export const CAME_IN_BEFORE: ReadonlySet<unknown> = new Set(['Gift card', 'Credit'])

@@ -20,6 +20,12 @@ const plain = (name: unknown) =>
     .trim()
     .toLowerCase()
 
+/** What a vehicle's type is called by now, wherever people read or choose it. */
+export function typeToday(vehicleType: Text): string {
+  const now = Object.entries(objectOf(formerNames())).find(([former]) => plain(former) === plain(vehicleType))
+  return String(now?.[1] ?? vehicleType ?? '')
+}
+
 /** Without a type it is the row of the single price. */
 export function rowOfType<Row extends { vehicle_type?: Text }>(
   rows: readonly Row[],

@@ -2,6 +2,7 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { activeRows, packageRows } from '../../../shared/rules/catalog/packages.ts'
 import { fittingRow, type PriceList } from '../../../shared/rules/jobs/job-items.ts'
 import { round2 } from '../../../shared/rules/values/cents.ts'
+import { typeToday } from '../../../shared/rules/vehicles/priced-type.ts'
 import {
   ALL_FLAT_ADDONS,
   JOB_CATALOG,
@@ -30,7 +31,7 @@ export function choiceOf(job: LegacyJob): ServiceChoice {
   const category = legacyCategory(job.category)
   const { packages } = JOB_CATALOG[category]
   const known = packages.find(({ label }) => label === job.service) ?? packages[0]
-  const choice = { category, package: known?.key ?? '', vehicle: job.vehicleType, addons: new Set<string>() }
+  const choice = { category, package: known?.key ?? '', vehicle: typeToday(job.vehicleType), addons: new Set<string>() }
   const names = new Set(ALL_FLAT_ADDONS.map(({ name }) => name).concat(WAX))
   for (const { name } of job.addons) if (names.has(name)) choice.addons.add(name)
   return withVehicle(choice)
