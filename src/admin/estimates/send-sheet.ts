@@ -7,7 +7,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import { CUSTOMERS, findCustomer } from '../../shared/business/store.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
 import { hasPhone } from '../../shared/rules/customers/phones.ts'
-import { dateText, state, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
+import { dateText, hasEnded, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
 import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { whyNotTexted } from '../../shared/rules/values/phone.ts'
@@ -36,7 +36,7 @@ export function openSend(id: string): void {
   const whyNoText = customer.phone && whyNotTexted(customer.phone)
   let channel: Channel | 'copy' = customer.email ? 'email' : customer.phone && !whyNoText ? 'sms' : 'copy'
   let link = ''
-  const isExpired = state(estimate.row, new Date()) === 'expired'
+  const isExpired = hasEnded(estimate.row, new Date())
   let validUntil = usualUntil(TovrenaTZ.businessDay(), currentPrefs.proposal)
 
   const sheet = TovrenaEditSheet.open({

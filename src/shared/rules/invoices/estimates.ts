@@ -174,8 +174,12 @@ export function state(row: EstimateRow | null | undefined, at: Date): EstimateSt
   if (row?.status === 'Accepted') return 'accepted'
   if (row?.status === 'Declined') return 'declined'
   if (!row?.sent_at || !row.public_token) return 'draft'
-  return row.valid_until && row.valid_until.slice(0, 10) < TovrenaTZ.businessDay(null, at) ? 'expired' : 'open'
+  return hasEnded(row, at) ? 'expired' : 'open'
 }
+
+/** Whether its last day is over: nobody can approve it then, also one that is still to be sent. */
+export const hasEnded = ({ valid_until }: EstimateRow, at: Date): boolean =>
+  Boolean(valid_until && valid_until.slice(0, 10) < TovrenaTZ.businessDay(null, at))
 
 /** "Mar 10, 2027" for a day, or a moment on the business's clock; what cannot be read is shown as it is. */
 export function dateText(value: Text): string {

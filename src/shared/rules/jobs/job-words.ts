@@ -5,6 +5,7 @@ import { isFinished } from './job-status.ts'
 
 /**
  * What a job is called, when it begins and which vehicles it is about: alike in lists, mails, texts and documents.
+ * A title that staff gave it is theirs: customers read `nameForCustomer`.
  * The log's lines of the server call it so, too: `app.job_name` in backend/schema/procedures/job-activity.sql.
  */
 

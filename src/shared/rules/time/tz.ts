@@ -2,7 +2,7 @@ import type { Day } from './days.ts'
 import { isZone, type WallTime, wallTime } from './zones.ts'
 
 /**
- * The business's time zone: it decides what "today" is for sale prices, past-due invoices, gift cards and pay.
+ * The business's time zone: it decides what "today" is for sale prices, estimates, past-due invoices, gift cards and pay.
  * Decided in the database, too: `app.tz` in backend/schema/tables/02-rights.sql.
  * What goes by the device's own day: src/shared/business/today.ts.
  */

@@ -1,6 +1,6 @@
 import { digits } from './text.ts'
 
-/** What number fields take. A field's limits stand in one place, for its check, its message and what is stored. */
+/** What number fields take. A field's limits stand in one place, for its check, its message and what is stored: with its subject. */
 
 export interface WholeLimits {
   least: number
