@@ -64,7 +64,7 @@ test('a travel fee that cannot be read is no "none"; Managers change shops witho
   await fee.fill('')
   await fee.pressSequentially('-')
   await save.click()
-  await expect(page.getByText('Enter an amount of $0 or more.')).toBeVisible()
+  await expect(page.getByText('Enter a number with at most 2 decimals.')).toBeVisible()
   await fee.fill('40')
   await save.click()
   await expect(page.getByText('Travel fee saved')).toBeVisible()

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { PREF_GROUPS } from '../../src/shared/rules/settings/pref-groups.ts'
 import { Staff } from './staff.ts'
@@ -88,4 +89,21 @@ it.each([
   const version = await staff.value<number>(null, `select version from business_settings where business_id = 'demo'`)
   await staff.value(staff.who('owner'), write, [version])
   await expect(staff.value(staff.who('owner'), write, [version])).rejects.toMatchObject({ code: 'PT409' })
+})
+
+it('what former versions stored and the forms refuse now is put right', async () => {
+  const columns = 'late_fee, cancellation_hours, primary_color, secondary_color, accent_color, background_color'
+  await staff.db.exec(`update business_settings set (${columns}) = (-50, -5, 'blue', 'FFAA00', '#0ea5e9', null)
+    where business_id = 'demo'`)
+  await staff.db.exec(readFileSync(new URL('changes/061-settings-that-their-forms-take.sql', import.meta.url), 'utf8'))
+  expect(await staff.rows(null, `select ${columns} from business_settings where business_id = 'demo'`)).toEqual([
+    {
+      late_fee: '0.00',
+      cancellation_hours: 0,
+      primary_color: null,
+      secondary_color: '#FFAA00',
+      accent_color: '#0ea5e9',
+      background_color: null,
+    },
+  ])
 })

@@ -5,7 +5,7 @@ import { formatClock, formatListDate } from '../../shared/business/formats.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, PROPOSALS } from '../../shared/business/store.ts'
 import { type ActivityTone, activityBadge } from '../../shared/rules/jobs/activity.ts'
-import { datePicker } from '../../shared/ui/fields/date-time-fields.ts'
+import { datePicker, dropTyping } from '../../shared/ui/fields/date-time-fields.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { badge, type Tone } from '../../shared/ui/lists/badge.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
@@ -50,7 +50,8 @@ function dateField(which: 'from' | 'to', label: string): TemplateResult {
   </div>`
 }
 
-function clearDates(): void {
+function clearDates({ currentTarget }: Event): void {
+  dropTyping((currentTarget as HTMLElement).parentElement!)
   document.getElementById('act-from')?.focus()
   choose({ from: '', to: '' })
 }

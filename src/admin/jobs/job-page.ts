@@ -8,6 +8,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { num } from '../../shared/rules/values/cents.ts'
+import { endTyping } from '../../shared/ui/fields/date-time-fields.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { part } from '../../shared/ui/lists/part.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
@@ -73,6 +74,7 @@ function forget(): void {
 function leaveEditor(): boolean {
   const editor = page?.root.querySelector('.jp-editor')
   if (!editor) return false
+  endTyping(editor)
   const place = editor.closest('.card, .fp-head')
   void mayLeaveCardEditor().then((mayLeave) => {
     if (!mayLeave) return
@@ -83,6 +85,7 @@ function leaveEditor(): boolean {
 }
 
 async function leavePage(): Promise<void> {
+  if (page) endTyping(page.root)
   if (await mayLeaveCardEditor()) page?.close()
 }
 

@@ -1,6 +1,7 @@
 import { nothing, type TemplateResult } from 'lit-html'
 import { mayNotSeePrices } from '../business/money.ts'
 import type { Row } from '../platform/database.ts'
+import { percentText } from '../rules/values/typed-amount.ts'
 import { field, switchRow } from '../ui/sheet/edit-sheet.ts'
 
 /** What is agreed with a company, for jobs and estimates: with whom, and its discount. */
@@ -31,5 +32,5 @@ export function fleetSwitch(
   onChange: (on: boolean) => void,
 ): TemplateResult | typeof nothing {
   if (!percent || mayNotSeePrices()) return nothing
-  return switchRow({ id: `${idp}-fleet`, label: `Apply fleet discount (${percent}%)`, checked, onChange })
+  return switchRow({ id: `${idp}-fleet`, label: `Apply fleet discount (${percentText(percent)}%)`, checked, onChange })
 }

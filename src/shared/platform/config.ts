@@ -1,7 +1,7 @@
 import { setPublicOrigin } from '../rules/messages/public-origin.ts'
+import { expectedDepositAmount } from '../rules/money/deposit.ts'
 import { type BrandTokens, brandTokens, inkOn, isViolet, type ThemeMode } from '../rules/settings/brand.ts'
 import { readSettingsFrom } from '../rules/time/tz.ts'
-import { round2 } from '../rules/values/cents.ts'
 import { usd } from '../rules/values/usd.ts'
 import { readFormerNamesFrom, rowOfType } from '../rules/vehicles/priced-type.ts'
 import { backEndFetch } from './back-end-fetch.ts'
@@ -67,7 +67,7 @@ export const APP_CONFIG = {
   },
 
   getDeposit(total: number): number {
-    return round2((total * (APP_CONFIG.settings?.deposit_percentage ?? 25)) / 100)
+    return expectedDepositAmount({ total }, APP_CONFIG.settings)
   },
 
   getAddonsByCategory(category: string): ConfigAddon[] {

@@ -1,7 +1,7 @@
 import './schedule.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { dropoffProblem, type ScheduleState, timeChoices } from '../rules/jobs/schedule.ts'
-import { datePicker, timePicker } from '../ui/fields/date-time-fields.ts'
+import { datePicker, dropTyping, timePicker } from '../ui/fields/date-time-fields.ts'
 import type { FieldsHandle, FieldsOptions } from './schedule-fields.ts'
 
 const TIMES = timeChoices(5 * 60)
@@ -31,7 +31,8 @@ function fields(
 ): TemplateResult {
   const { dropoffDate, dropoffTime, dropoffError } = state
   const invalid = Boolean(dropoffError)
-  const clear = () => {
+  const clear = ({ currentTarget }: Event) => {
+    dropTyping((currentTarget as HTMLElement).closest('.do-field')!)
     edit({ dropoffDate: '', dropoffTime: '', dropoffError: '' })
     document.getElementById(`${idp}-date`)?.focus()
   }

@@ -4,6 +4,7 @@ import type { CustomerRecord } from '../../../shared/business/records/customer.t
 import { termsLabel } from '../../../shared/rules/customers/contacts.ts'
 import { telHref } from '../../../shared/rules/jobs/job.ts'
 import { formatPhoneUS, whyNotTexted } from '../../../shared/rules/values/phone.ts'
+import { percentText } from '../../../shared/rules/values/typed-amount.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
@@ -25,7 +26,7 @@ export function companyCard(customer: CustomerRecord): TemplateResult | typeof n
   const details = [
     ein && `EIN ${ein}`,
     termsLabel(payment_terms),
-    fleet_discount_percent && `Fleet discount ${fleet_discount_percent}%`,
+    fleet_discount_percent && `Fleet discount ${percentText(fleet_discount_percent)}%`,
     billing_address && `Bill to ${billing_address}`,
   ]
   return card(

@@ -16,6 +16,7 @@ test.each([
   ['for one customer', { scope: 'individual' as const, customers: [nora] }, []],
   ['worth nothing', { value: null }, ['dc-value']],
   ['that nobody can use', { maxUses: '0' }, ['dc-maxUses']],
+  ['for a whole city', { maxUses: '250000' }, []],
   ['used by halves', { maxUses: '2.4', usesPerCustomer: '' }, ['dc-maxUses', 'dc-usesPerCustomer']],
   ['over before it begins', { from: '2027-03-02', until: '2027-03-01' }, ['dc-until']],
 ])('a code %s', (_, change, wrong) => {

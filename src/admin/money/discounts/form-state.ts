@@ -63,7 +63,7 @@ export function codeForm(discount?: Discount): CodeForm {
   }
 }
 
-const USES_EACH: WholeLimits = { least: 1, most: 100_000, problem: 'Enter a whole number of 1 or more.' }
+const USES_EACH: WholeLimits = { least: 1, most: 999_999_999, problem: 'Enter a whole number of 1 or more.' }
 const USES: WholeLimits = {
   ...USES_EACH,
   empty: null,

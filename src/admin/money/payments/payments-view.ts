@@ -16,7 +16,7 @@ import {
 import { PAYMENT_METHODS } from '../../../shared/rules/money/payment-methods.ts'
 import { dateOfDay } from '../../../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
-import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
+import { datePicker, dropTyping } from '../../../shared/ui/fields/date-time-fields.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
 import { searchField } from '../../../shared/ui/fields/search-field.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
@@ -65,6 +65,11 @@ function toggle(id: string): void {
 function limit(choice: Partial<typeof limits>): void {
   limits = { ...limits, ...choice }
   list.change({})
+}
+
+function clearLimits(): void {
+  dropTyping(document.getElementById('payments-filters')!)
+  limit(NO_LIMITS)
 }
 
 function view(): TemplateResult {
@@ -139,7 +144,7 @@ function limitsPanel(): TemplateResult {
       options: [['', 'All methods'], ...PAYMENT_METHODS],
       onInput: (method) => limit({ method }),
     })}
-    <button type="button" class="btn btn-text" @click=${() => limit(NO_LIMITS)}>Clear filters</button>
+    <button type="button" class="btn btn-text" @click=${clearLimits}>Clear filters</button>
   </div>`
 }
 

@@ -18,6 +18,7 @@ import {
 import { awaitsApproval } from '../../../shared/rules/pay/unconfirmed.ts'
 import { hoursOf } from '../../../shared/rules/time/clock.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/time/days.ts'
+import { percentText } from '../../../shared/rules/values/typed-amount.ts'
 import { avatar } from '../../../shared/ui/lists/avatar.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
@@ -45,7 +46,7 @@ function head(card: TimesheetCard, isOpen: boolean): TemplateResult {
   const percent = known(ep?.commission_pct)
   const pay = [
     ...(rate === null ? [] : [html`${fmtPay(rate)}/h`]),
-    ...(percent === null ? [] : [`${percent}% commission`]),
+    ...(percent === null ? [] : [`${percentText(percent)}% commission`]),
   ]
   const toggle = () => {
     if (!state.open.delete(e.id)) state.open.add(e.id)

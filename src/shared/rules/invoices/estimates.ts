@@ -4,6 +4,7 @@ import * as TovrenaTZ from '../time/tz.ts'
 import { num, round2, roundDecimal } from '../values/cents.ts'
 import type { WholeLimits } from '../values/limits.ts'
 import { listOf, objectOf } from '../values/stored.ts'
+import { percentText } from '../values/typed-amount.ts'
 import { countedName } from './document-lines.ts'
 
 /** A priced offer: its lines, its totals and where it stands. The customer ticks optional lines before approving. */
@@ -108,7 +109,7 @@ export const priceOf = (row: EstimateRow | null | undefined, lines: PricedLines)
 /** What stands between the lines and the total; nothing for most customers. */
 export function discountRows(row: EstimateRow, lines: PricedLines = includedLines(row)) {
   const amount = fleetDiscount(row, lines)
-  const label = `Fleet discount (${num(row.fleet_discount_percent)}%)`
+  const label = `Fleet discount (${percentText(num(row.fleet_discount_percent))}%)`
   return amount > 0 ? [{ kind: 'discount', label, amount: -amount }] : []
 }
 

@@ -1,4 +1,5 @@
 import { num, round2, toCents } from '../values/cents.ts'
+import { percentText } from '../values/typed-amount.ts'
 import { depositPercent, expectedDepositAmount } from './deposit.ts'
 import { balanceDue, type PaidJob, totalPaid } from './job-balance.ts'
 
@@ -35,7 +36,7 @@ export function amountOptions(
   const amount = expectedDepositAmount(job, settings)
   const deposit: AmountOption = {
     key: 'deposit',
-    label: `Deposit (${depositPercent(settings)}%)`,
+    label: `Deposit (${percentText(depositPercent(settings))}%)`,
     amount,
     chosen: false,
   }

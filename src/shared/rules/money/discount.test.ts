@@ -1,5 +1,12 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
+import { discountRows } from '../invoices/estimates.ts'
+import { set } from '../values/locale.ts'
+import { amountOptions } from './collect.ts'
 import * as TovrenaDiscount from './discount.ts'
+import { valueText } from './fees.ts'
+import { taxToCome } from './tax.ts'
+
+afterEach(() => set())
 
 it.each([
   [' sum mer-26 ', 'SUMMER-26', true],
@@ -18,6 +25,19 @@ it.each([
   [{ kind: 'fixed', value: 1250 }, '$1,250.00 off'],
   [{}, '$0.00 off'],
 ])('%o reads %s', (discount, text) => expect(TovrenaDiscount.formatValue(discount)).toBe(text))
+
+it('writes percents in the format of the business, wherever they stand', () => {
+  set({ thousands: '.', decimal: ',' })
+  const [line] = discountRows({ price: 100, fleet_discount_percent: '7.500' })
+  const [deposit] = amountOptions({ total: 100 }, { deposit_percentage: 12.5 })
+  expect([
+    TovrenaDiscount.formatValue({ kind: 'percent', value: 12.5 }),
+    valueText('percent', 2.5),
+    taxToCome({ enabled: true, rate: 8.875 }),
+    line?.label,
+    deposit?.label,
+  ]).toEqual(['12,5% off', '2,5%', ' plus 8,875% tax', 'Fleet discount (7,5%)', 'Deposit (12,5%)'])
+})
 
 it('reads domains out of whatever was typed', () => {
   expect(TovrenaDiscount.parseDomains('Acme.com, @b.co;jo@x@fleet.io\nacme.com nodot a.b2')).toEqual([

@@ -1,5 +1,7 @@
 import type { Day } from '../time/days.ts'
 import { num } from '../values/cents.ts'
+import { unreadAmount, unreadPercent } from '../values/limits.ts'
+import { percentText } from '../values/typed-amount.ts'
 import { usd } from '../values/usd.ts'
 
 export { CODE_ALPHABET as ALPHABET } from '../values/text.ts'
@@ -69,7 +71,7 @@ export function isValidCode(text: unknown): boolean {
 
 /** "12.5% off" or "$25.00 off". */
 export function formatValue({ kind, value }: DiscountValue): string {
-  return kind === 'percent' ? `${num(value)}% off` : `${usd(value)} off`
+  return kind === 'percent' ? `${percentText(num(value))}% off` : `${usd(value)} off`
 }
 
 const typedDomains = (text: unknown) =>
@@ -122,9 +124,9 @@ export function validateRule(form: RuleForm): RuleCheck {
   if (name === '' || name.length > 60) errors.name = 'Name the discount (up to 60 characters).'
   const value = num(form.value)
   if (form.kind === 'percent') {
-    if (value < 1 || value > 100) errors.value = 'Enter a percent between 1 and 100.'
+    if (value < 1 || value > 100) errors.value = unreadPercent(form.value) || 'Enter a percent between 1 and 100.'
   } else if (form.kind === 'fixed') {
-    if (value <= 0) errors.value = 'Enter an amount greater than 0.'
+    if (value <= 0) errors.value = unreadAmount(form.value) || 'Enter an amount greater than 0.'
   } else errors.kind = 'Choose percent or amount.'
   if (form.valid_from && form.valid_until && form.valid_from > form.valid_until) {
     errors.valid_until = 'The end date must be after the start date.'

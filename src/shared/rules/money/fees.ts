@@ -1,4 +1,5 @@
 import { formatMoney } from '../values/locale.ts'
+import { percentText } from '../values/typed-amount.ts'
 
 /**
  * Fees and other values that are either dollars or a percentage.
@@ -19,4 +20,5 @@ export function isValue(kind: ValueKind, value: number | null, most = Number.POS
 }
 
 /** "3%" or "$25.00" */
-export const valueText = (kind: string, value: number) => (kind === 'percent' ? `${value}%` : formatMoney(value))
+export const valueText = (kind: string, value: number) =>
+  kind === 'percent' ? `${percentText(value)}%` : formatMoney(value)

@@ -19,8 +19,9 @@ export function typedAmounts(text: string): number[] {
   return pieces.filter(Boolean).map((piece) => typedCents(piece) ?? Number.NaN)
 }
 
+/** Where blanks group, an amount with one before it is the next of several. */
 const groupedBy = (sign: string) =>
-  new RegExp(`(?<![\\d.,]|\\d\\s)(\\d{1,2})[${sign}](\\d{3})(?!\\d|[${sign}]\\d)`, 'g')
+  new RegExp(`(?<![\\d.,]${sign === ' ' ? '|\\d\\s' : ''})(\\d{1,2})[${sign}](\\d{3})(?!\\d|[${sign}]\\d)`, 'g')
 
 const joinedThousands = (text: string, thousands: string, rest: string) =>
   isSellable(Number(thousands + rest) * 100) ? thousands + rest : text

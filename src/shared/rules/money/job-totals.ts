@@ -1,5 +1,6 @@
 import { num, round2 } from '../values/cents.ts'
 import { compareText } from '../values/text.ts'
+import { percentText } from '../values/typed-amount.ts'
 import { lineLabel } from './discount.ts'
 import { amountOwed, balanceDue, type PaidJob, totalPaid } from './job-balance.ts'
 
@@ -92,11 +93,11 @@ function taxRows(job: PricedJob, { showZeroTax, taxEnabled }: TotalOptions): Tot
   if (!taxes.length) return showZeroTax && taxEnabled ? [{ kind: 'tax', label: 'Tax', amount: 0 }] : []
   return taxes
     .filter((tax) => showZeroTax || amountOf(tax))
-    .map((tax) => chargeRow('tax', `Tax ${num(tax.value)}%`, tax))
+    .map((tax) => chargeRow('tax', `Tax ${percentText(num(tax.value))}%`, tax))
 }
 
 function feeLabel({ name, mode, value }: JobCharge, { forStaff }: TotalOptions): string {
-  return `${name ?? ''}${forStaff && mode === 'percent' ? ` (${num(value)}%)` : ''}`
+  return `${name ?? ''}${forStaff && mode === 'percent' ? ` (${percentText(num(value))}%)` : ''}`
 }
 
 function chargeRow(kind: 'fee' | 'tax', label: string, charge: JobCharge): TotalRow {

@@ -1,4 +1,6 @@
 import { num, roundDecimal } from '../values/cents.ts'
+import { unreadPercent } from '../values/limits.ts'
+import { percentText } from '../values/typed-amount.ts'
 import { addedOnSite } from './job-balance.ts'
 
 /**
@@ -11,7 +13,7 @@ const MOST = 30
 
 /** Why this can't be a rate, or nothing. An empty field is a rate of 0. */
 export const rateProblem = (rate: number | null) =>
-  rate === null || (rate >= 0 && rate <= MOST) ? '' : `Enter a rate from 0 to ${MOST}%.`
+  unreadPercent(rate) || (Number(rate) < 0 || Number(rate) > MOST ? `Enter a rate from 0 to ${MOST}%.` : '')
 
 export interface TaxableLine {
   qty?: number | string | null
@@ -58,5 +60,5 @@ export function taxToCome(
 ): string {
   const { all, taxable } = taxableShare(items)
   if (!enabled || !(rate > 0) || rateProblem(rate) || (all > 0 && taxable <= 0)) return ''
-  return ` plus ${rate}% tax${taxable < all ? ' on taxable items' : ''}`
+  return ` plus ${percentText(rate)}% tax${taxable < all ? ' on taxable items' : ''}`
 }

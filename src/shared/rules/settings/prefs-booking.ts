@@ -26,16 +26,6 @@ export const JOBS_AT_ONCE: WholeLimits = {
   empty: null,
   problem: 'Enter a whole number from 1 to 50, or leave it empty for no limit.',
 }
-export const DAYS_AHEAD: WholeLimits = {
-  least: 0,
-  most: 60,
-  empty: 0,
-  problem: 'Enter a whole number of days from 0 to 60.',
-}
+export const DAYS_AHEAD: WholeLimits = { least: 0, most: 60, empty: 0, unit: 'days' }
 /** Up to a year. */
-export const NOTICE_HOURS: WholeLimits = {
-  least: 0,
-  most: 8760,
-  empty: 0,
-  problem: 'Enter a whole number of hours from 0 to 8,760.',
-}
+export const NOTICE_HOURS: WholeLimits = { least: 0, most: 8760, empty: 0, unit: 'hours' }

@@ -1,7 +1,7 @@
 import { type Fee, isValue, type ValueKind } from '../money/fees.ts'
 import { rateProblem } from '../money/tax.ts'
 import { num } from '../values/cents.ts'
-import { HIGHEST_PRICE } from '../values/limits.ts'
+import { HIGHEST_PRICE, unreadAmount, unreadPercent } from '../values/limits.ts'
 import { listOf, objectOf, textOf } from '../values/stored.ts'
 
 /** The business's tax, its fees to choose from and its referral program: as stored, and as the Owner edits them. */
@@ -63,8 +63,12 @@ export function draftOf({ tax, fee, referral }: PricePrefs): PriceDraft {
   }
 }
 
-const valueProblem = ({ kind, value }: TypedValue) =>
-  isValue(kind, value, HIGHEST_PRICE) ? '' : kind === 'percent' ? 'Enter 0 to 100%.' : 'Enter $0 to $100,000.'
+function valueProblem({ kind, value }: TypedValue): string {
+  if (isValue(kind, value, HIGHEST_PRICE)) return ''
+  return kind === 'percent'
+    ? unreadPercent(value) || 'Enter 0 to 100%.'
+    : unreadAmount(value) || 'Enter $0 to $100,000.'
+}
 
 /** The messages for the fields that are wrong, by the fields' ids. */
 export function checkDraft({ tax, fees, referral }: PriceDraft): Record<string, string> {

@@ -48,7 +48,7 @@ function typedUnits(text: string, form: RegExp, decimals: number): number | null
 const readable = (units: number | null) => (Math.abs(units ?? 0) >= TOO_MANY_CENTS ? UNREADABLE : units)
 
 /** Plain digits, or groups of three. A decimal sign never groups: "1.234" may not turn into 1,234. */
-function isWhole(text: string, decimal: string): boolean {
+export function isWhole(text: string, decimal: string): boolean {
   if (/^\d*$/.test(text)) return true
   const grouped = /^\d{1,3}([., ])\d{3}(?:\1\d{3})*$/.exec(text)
   return grouped !== null && grouped[1] !== decimal

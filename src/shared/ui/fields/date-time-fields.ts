@@ -82,11 +82,11 @@ function follow(input: HTMLInputElement, given: Day): void {
   const entry = entries.get(input)
   const isKept = entry && (entry.isTyping || entry.isWrong)
   if (isKept && (given === entry.day || input === document.activeElement)) return
-  if (entry?.isWrong) setFieldError(input, '')
   show(input, given)
 }
 
 function show(input: HTMLInputElement, day: Day): void {
+  if (entries.get(input)?.isWrong) setFieldError(input, '')
   entries.set(input, { day, isTyping: false, isWrong: false })
   input.classList.remove('dt-typing')
   input.setCustomValidity('')
@@ -101,8 +101,10 @@ function take(input: HTMLInputElement, onPick: DatePickerOptions['onPick']): voi
   const typed = typedDay(input.value)
   input.setCustomValidity(typed === null ? 'Use a year from 2000 to 2100.' : '')
   entry.isTyping = false
-  entry.isWrong = faultOf(input) !== ''
-  if (typed === null || entry.isWrong) return tellFault(input)
+  if (typed === null || faultOf(input)) {
+    entry.isWrong = true
+    return tellFault(input)
+  }
   show(input, typed)
   if (typed === entry.day) return
   input.previousElementSibling!.textContent = dateLabel(typed)
@@ -113,6 +115,14 @@ function take(input: HTMLInputElement, onPick: DatePickerOptions['onPick']): voi
 /** For whoever closes a form by a key: what is being typed in it counts as typed. */
 export function endTyping(form: Element): void {
   for (const input of form.querySelectorAll('.dt-typing')) input.dispatchEvent(new Event('blur'))
+}
+
+/** For buttons that clear a form: half a date is nothing that its state knows of. */
+export function dropTyping(form: Element): void {
+  for (const input of form.querySelectorAll<HTMLInputElement>('input[type="date"]')) {
+    const entry = entries.get(input)
+    if (entry) show(input, entry.day)
+  }
 }
 
 export interface TimePickerOptions extends PickerOptions {
