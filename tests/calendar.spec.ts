@@ -114,7 +114,14 @@ test('on a small laptop the day begins on the first screen, and what opens there
   await expect(page.getByRole('button', { name: 'Next period' })).toBeInViewport({ ratio: 1 })
 })
 
-test('what begins after the hours of the calendar says when', async ({ page, owner }) => {
+test('what begins after the hours of the calendar says when, and a private event what it is', async ({
+  page,
+  owner,
+}) => {
+  const day = { event_date: addDays(today(), 1), end_date: addDays(today(), 1) }
+  const hours = { event_time: '2:00 PM', end_time: '3:00 PM' }
+  const p_event = { title: 'Dentist', event_type: 'Other', is_private: true, ...day, ...hours }
+  await owner.rpc('event_save', { p_event, p_scope: 'one' }).throwOnError()
   const late = { service_time: '8:15 PM' }
   const { data } = await owner.from('jobs').update(late).eq('id', JOB.todayUnassigned).select('id')
   expect(data).toHaveLength(1)
@@ -123,6 +130,11 @@ test('what begins after the hours of the calendar says when', async ({ page, own
   await expect(page.locator('#week-grid').getByRole('button', { name: /Imani Brooks.*8:15 PM/ })).toHaveText(
     /^\s*8:15 PM/,
   )
+  const title = page
+    .locator('#week-grid')
+    .getByRole('button', { name: /^Dentist/ })
+    .getByText('Dentist')
+  expect((await title.boundingBox())!.width).toBeGreaterThan(40)
 })
 
 async function clockAt(page: Page, day: Day, minutes: number): Promise<void> {
