@@ -118,10 +118,6 @@ test('what begins after the hours of the calendar says when, and a private event
   page,
   owner,
 }) => {
-  const day = { event_date: addDays(today(), 1), end_date: addDays(today(), 1) }
-  const hours = { event_time: '2:00 PM', end_time: '3:00 PM' }
-  const p_event = { title: 'Dentist', event_type: 'Other', is_private: true, ...day, ...hours }
-  await owner.rpc('event_save', { p_event, p_scope: 'one' }).throwOnError()
   const late = { service_time: '8:15 PM' }
   const { data } = await owner.from('jobs').update(late).eq('id', JOB.todayUnassigned).select('id')
   expect(data).toHaveLength(1)
@@ -132,7 +128,7 @@ test('what begins after the hours of the calendar says when, and a private event
   )
   const title = page
     .locator('#week-grid')
-    .getByRole('button', { name: /^Dentist/ })
+    .getByRole('button', { name: /^Dentist.*Private/ })
     .getByText('Dentist')
   expect((await title.boundingBox())!.width).toBeGreaterThan(40)
 })

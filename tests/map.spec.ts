@@ -39,7 +39,7 @@ test('a job that moved is pinned at its new address, and the place is kept', asy
 for (const [answer, does, until] of [
   ['slow', 'stays silent', 'map is opened again'],
   ['down', 'refuses', 'map is opened again'],
-  ['none', 'does not know the address', 'page is'],
+  ['none', 'does not know the address', 'page is loaded anew'],
 ] as const) {
   test(`a service that ${does} costs one job its pin until the ${until}`, async ({ page, local, owner }) => {
     await owner.from('jobs').update({ lat: null, lng: null }).in('id', [JOB.todayConfirmed, JOB.todayUnassigned])
