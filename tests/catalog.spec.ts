@@ -331,6 +331,8 @@ test('a photo that is still on its way waits for whoever leaves the view', async
 })
 
 test('vehicle types that two Owners rename keep their places and prices', async ({ page, owner, otherDevice }) => {
+  // An earlier journey takes it off the booking page.
+  await owner.from('business_services').update({ is_active: true }).eq('package', 'Essential Detail').throwOnError()
   const hears = listening(page, 'tovrena-records')
   await signIn(page, 'owner')
   await hears
