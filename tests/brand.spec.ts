@@ -99,9 +99,12 @@ test('a new logo and new colours show at once, and on the pages of customers', a
   await expect(page.getByLabel('Pick: Accent Color')).toHaveValue('#ffaa00')
   await page.getByLabel('Accent Color', { exact: true }).fill('#12AB34')
   await expect(page.getByLabel('Pick: Accent Color')).toHaveValue('#12ab34')
+  const colleague = await otherDevice()
+  await signIn(colleague, 'manager')
   await save(page, 'Save & Apply Branding')
   await expect(page.getByText('Saved & applied ✓')).toBeVisible()
   expect(await accent(page)).toBe('#12ab34')
+  await expect.poll(() => accent(colleague)).toBe('#12ab34')
   const link = await page.getByLabel('Logo link').inputValue()
   await expect(page.locator('#side-business img')).toHaveAttribute('src', link)
 

@@ -11,7 +11,7 @@ vi.mock('./backend.ts', () => {
   const throwOnError = () => new Promise((resolve) => server.answers.push(resolve))
   return { BUSINESS_ID: 'demo', db: { from: () => settings, rpc: () => ({ throwOnError }) } }
 })
-vi.mock('../platform/config.ts', () => ({ APP_CONFIG: {}, ownSettings: () => null }))
+vi.mock('../platform/config.ts', () => ({ APP_CONFIG: {}, takeSettings: () => undefined }))
 
 import { readSettingsAgain, takeCatalog } from './answers.ts'
 import { currentPrefs } from './preferences.ts'

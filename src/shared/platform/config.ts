@@ -113,6 +113,12 @@ readFormerNamesFrom(() => APP_CONFIG.settings?.former_vehicle_types)
 setPublicOrigin(PUBLIC_ORIGIN)
 void load()
 
+/** What was stored of them since, here or on another device: the page takes its colours, too. */
+export function takeSettings(columns: object): void {
+  const settings = ownSettings()
+  if (settings) applyBranding(Object.assign(settings, columns))
+}
+
 /** The open business's own settings: the demo's, which stand in when they cannot be read, are not this business. */
 export function ownSettings(): PublicSettings | null {
   const { settings, businessId } = APP_CONFIG
