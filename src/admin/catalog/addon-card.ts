@@ -15,6 +15,7 @@ export function addonCard(addon: DraftAddon): TemplateResult {
     requestAnimationFrame(() => focusOn('addon-add'))
   })
   return html`<section class="card stack-4 cat-item" aria-label=${name}>
+    <h3 class="sr-only">${name}</h3>
     <header class="cat-name">
       ${nameField(`${id}-name`, 'Add-on name', addon)}
       ${canEdit() ? deleteMenu(name, 'Delete add-on', { onDelete: remove }) : nothing}

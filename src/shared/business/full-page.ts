@@ -78,8 +78,11 @@ export function openFullPage(options: FullPageOptions): FullPage {
               ${icon(back ? 'back' : 'x')}
             </button>
           </div>
+          ${
+            // What people mostly come for is the keyboard's next stop; it stands below the rest.
+            foot ? html`<div class="fp-foot">${foot}</div>` : nothing
+          }
           <div class="fp-body">${body}</div>
-          ${foot ? html`<div class="fp-foot">${foot}</div>` : nothing}
         </section>`
   }
 }

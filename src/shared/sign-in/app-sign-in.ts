@@ -168,9 +168,12 @@ export class AppSignIn {
     const { db, host, enter } = this.options
     this.nextTry()
     this.show({ busy: false })
+    // A press on the button had the focus, which would be lost with the form.
+    const wasTyped = host.contains(document.activeElement)
     host.hidden = true
     keepTo(db, user)
     enter(person)
+    if (wasTyped) document.querySelector<HTMLElement>('main:not([hidden])')?.focus({ preventScroll: true })
   }
 
   private triggerShake(message: string): void {

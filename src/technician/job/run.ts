@@ -1,16 +1,17 @@
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { rest } from '../../shared/business/rest.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { gate, type Phase } from '../../shared/rules/jobs/inspect.ts'
 import type { JobStatus } from '../../shared/rules/jobs/job-status.ts'
 import { moneyLeftOn } from '../../shared/rules/money/job-balance.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
+import { announce } from '../../shared/ui/layers/announce.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../format.ts'
 import { keptText } from '../kept-text.ts'
 import { loadJob } from '../load.ts'
-import { rest } from '../rest.ts'
 import { screens } from '../screens.ts'
 import { type StatusStep, send } from '../unsent.ts'
 import { photosOf } from './photos.ts'
@@ -48,7 +49,11 @@ export async function complete(job: JobRecord): Promise<void> {
 }
 
 async function startNow(job: JobRecord): Promise<void> {
-  if (isStill(job, 'Confirmed')) await moveTo(job, 'In Progress', { start_time: new Date().toISOString() })
+  if (!isStill(job, 'Confirmed')) return
+  const starting = moveTo(job, 'In Progress', { start_time: new Date().toISOString() })
+  // It applies at once, which others see from the buttons.
+  announce(`Job #${job.jobNumber} started`)
+  await starting
 }
 
 async function completeNow(job: JobRecord): Promise<void> {
