@@ -17,9 +17,15 @@ export interface SaveBarOptions {
 
 /** Says what waits and, where there is a keyboard, how it is saved: the buttons may be hundreds of fields away. */
 export const unsaved = () =>
-  html`<span ${ref(tellUnsaved)}>Unsaved changes<span class="by-keys"> · Enter in a field saves them</span></span>`
+  html`<span ${ref((note) => tellUnsaved(note))}>Unsaved changes<span class="by-keys"> · Enter in a field saves them</span></span>`
 
-const tellUnsaved = (note?: Element) => note && announce('Unsaved changes. Enter in a field saves them.')
+const told = new WeakSet<Element>()
+
+function tellUnsaved(note?: Element): void {
+  if (!note || told.has(note)) return
+  told.add(note)
+  announce('Not saved yet. Enter in a field saves it.')
+}
 
 /** For `@keydown` of a form that is a page. Enter saves, as it does in the browser's own forms. */
 export const saveByEnter = (save: () => unknown) => (event: KeyboardEvent) => {
