@@ -16,6 +16,7 @@ vi.mock('../load.ts', () => ({ loadJob: () => Promise.reject(new Error('no signa
 vi.mock('./photos.ts', () => ({ photosOf: () => [] }))
 vi.mock('../../shared/business/preferences.ts', () => ({ currentPrefs: { job: { require_inspections: true } } }))
 vi.mock('../../shared/ui/sheet/edit-sheet.ts', () => ({}))
+vi.mock('../../shared/ui/layers/announce.ts', () => ({ announce: (text: string) => told.push(text) }))
 vi.mock('../../shared/ui/layers/toast.ts', () => ({ showToast: (text: string) => told.push(text) }))
 
 import type { JobRecord } from '../../shared/business/records/job.ts'

@@ -13,7 +13,7 @@ import { formatCurrency } from '../format.ts'
 import { keptText } from '../kept-text.ts'
 import { loadJob } from '../load.ts'
 import { screens } from '../screens.ts'
-import { type StatusStep, send } from '../unsent.ts'
+import { type Outcome, type StatusStep, send } from '../unsent.ts'
 import { photosOf } from './photos.ts'
 
 /** The steps that a job takes on site. They apply at once, also without a signal. */
@@ -50,10 +50,9 @@ export async function complete(job: JobRecord): Promise<void> {
 
 async function startNow(job: JobRecord): Promise<void> {
   if (!isStill(job, 'Confirmed')) return
-  const starting = moveTo(job, 'In Progress', { start_time: new Date().toISOString() })
-  // It applies at once, which others see from the buttons.
-  announce(`Job #${job.jobNumber} started`)
-  await starting
+  const outcome = await moveTo(job, 'In Progress', { start_time: new Date().toISOString() })
+  // Others see it from the buttons.
+  if (outcome === 'stored') announce('Job started')
 }
 
 async function completeNow(job: JobRecord): Promise<void> {
@@ -89,7 +88,7 @@ async function moveTo(
   to: JobStatus,
   more: Pick<StatusStep, 'start_time' | 'end_time' | 'to_confirm'>,
   done?: string,
-): Promise<void> {
+): Promise<Outcome> {
   const from = job.status
   rest()
   const outcome = await send({
@@ -103,6 +102,7 @@ async function moveTo(
   })
   if (outcome === 'kept') showToast(keptText('Status saved locally — sync will retry later.'), 'error')
   else if (outcome === 'stored' && done) showToast(done, 'success')
+  return outcome
 }
 
 const NOT_SENT = 'Inspection report not sent — no connection.'
