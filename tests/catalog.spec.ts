@@ -350,6 +350,7 @@ test('vehicle types that two Owners rename keep their places and prices', async 
     .from('business_services')
     .insert({ ...price, package: 'Added meanwhile' })
     .throwOnError()
+  await leaveTo(other, 'Preferences')
   await openPane(other, 'Vehicle types')
   await names(other).nth(1).fill('SUVs')
   await other.getByRole('button', { name: 'Save Vehicle types' }).click()

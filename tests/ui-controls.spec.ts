@@ -59,6 +59,8 @@ test('what failed still stands at its button when the note is gone', async ({ pa
   await page.clock.install()
   const button = page.getByRole('button', { name: 'More actions' })
   await button.evaluate((element) => {
+    // The page shows how one looks.
+    for (const other of document.querySelectorAll('[aria-busy]')) other.ariaBusy = null
     element.ariaBusy = 'true'
     const { showToast } = window as unknown as typeof import('../src/shared/ui/layers/toast.ts')
     showToast('It was not saved.', 'error')

@@ -5,7 +5,7 @@ import { showToast } from './toast.ts'
 
 /** Copies a text; `what` names it to those who hear the page, in lists with what it is `of`. `done` is said after it. */
 export function copyButton(text: string, what: string, done?: string, of = ''): TemplateResult {
-  return html`<button type="button" class="btn btn-icon" aria-label="Copy ${what} ${of}" @click=${() => copyAndTell(text, what, done)}>
+  return html`<button type="button" class="btn btn-icon" aria-label=${`Copy ${what} ${of}`.trim()} @click=${() => copyAndTell(text, what, done)}>
     ${icon('copy')}
   </button>`
 }
