@@ -11,6 +11,11 @@ async function openCatalog(page: Page, person = 'owner'): Promise<void> {
 
 const WRITES = '**/rpc/catalog_save'
 const card = (page: Page, name: string) => page.getByRole('region', { name, exact: true })
+/** What is not saved waits for whoever leaves it. */
+async function leaveTo(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).first().click()
+  await page.getByRole('button', { name: 'Leave', exact: true }).click()
+}
 const save = (page: Page) => page.getByRole('button', { name: 'Save catalog' }).click()
 const saved = (page: Page) => expect(page.getByText('Products & Services saved')).toBeVisible()
 const bar = (page: Page) => page.getByRole('group', { name: 'Unsaved changes' })
@@ -89,7 +94,7 @@ test('a save without a connection stores nothing, and the next one keeps what an
   await expect(bar(page)).toContainText('Could not save everything: No connection.')
   await page.unroute(WRITES)
   expect([await rows('Gold'), await rows('Member Wash')]).toEqual([[], [49]])
-  await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
+  await leaveTo(page, 'Calendar')
   await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
 
   await gold.getByLabel('Price', { exact: true }).fill('310')
@@ -122,6 +127,7 @@ test('what was deleted on another device is named, and the rest is saved', async
 test('unsaved prices stay with their vehicle types, whatever these are called meanwhile', async ({ page, owner }) => {
   await openCatalog(page)
   await card(page, 'Essential Detail').getByLabel('Price Small Trucks').fill('321')
+  await leaveTo(page, 'Preferences')
   await openPane(page, 'Vehicle types')
   await page.locator('.prefs-pane').getByLabel('Vehicle type', { exact: true }).nth(2).fill('Pickups')
   await page.getByRole('button', { name: 'Move Pickups up' }).click()
@@ -349,6 +355,7 @@ test('vehicle types that two Owners rename keep their places and prices', async 
     .from('business_services')
     .insert({ ...price, package: 'Added meanwhile' })
     .throwOnError()
+  await leaveTo(other, 'Preferences')
   await openPane(other, 'Vehicle types')
   await names(other).nth(1).fill('SUVs')
   await other.getByRole('button', { name: 'Save Vehicle types' }).click()

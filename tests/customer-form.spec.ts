@@ -130,7 +130,11 @@ test('the job page changes whom a job is for and where it happens', async ({ pag
     .getByPlaceholder(/^Search/)
     .last()
     .fill('bayl')
-  await page.getByRole('button', { name: /Bayline Rentals/ }).click()
+  await page
+    .getByRole('dialog')
+    .last()
+    .getByRole('button', { name: /Bayline Rentals/ })
+    .click()
   await choose(customer.getByLabel('Contact'), 'Carla Munoz · Fleet manager')
   await customer.getByRole('radio', { name: 'Shop' }).click()
   await customer.getByRole('button', { name: 'Save' }).click()

@@ -3,7 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { openJob } from './console.ts'
-import { expect, gate, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, gate, type Page, signIn, test } from './fixtures.ts'
 import { jobCard, jobPage, openTeamApp } from './team.ts'
 
 /** How a technician records the vehicle before and after the work, and what the office sees of it. */
@@ -63,6 +63,14 @@ test('the vehicle is recorded before the job starts, and the office sees it', as
   await sheet.getByRole('button', { name: 'Save mark' }).click()
   await expect(sheet.getByRole('group', { name: 'Damage 1' })).toContainText('Roof, 5 cm')
 
+  // Without pointing at the drawing.
+  await sheet.getByRole('button', { name: 'Add damage' }).press('Enter')
+  await expect(sheet.getByLabel('Place')).toBeFocused()
+  await choose(sheet.getByLabel('Place'), 'Left front door')
+  await sheet.locator('#insp-mark-photo').setInputFiles(photo())
+  await sheet.getByRole('button', { name: 'Save mark' }).press('Enter')
+  await expect(sheet.getByRole('button', { name: 'Add damage' })).toBeFocused()
+
   await answerAll(sheet)
   await sheet.getByRole('radiogroup', { name: 'Odor' }).getByRole('radio', { name: 'Issue' }).click()
   await sheet.getByLabel('Note: Odor').pressSequentially('Smoke')
@@ -79,7 +87,10 @@ test('the vehicle is recorded before the job starts, and the office sees it', as
   const stored = owner.from('job_inspections').select('*').eq('job_id', JOB.todayConfirmed).single()
   const path = expect.stringMatching(new RegExp(`^demo/${JOB.todayConfirmed}/before/\\d+-[a-z0-9]{5}\\.jpg$`))
   expect((await stored).data).toMatchObject({
-    marks: [{ x: 0.5, y: expect.closeTo(0.4, 2), type: 'dent', note: 'Roof, 5 cm', photo: path }],
+    marks: [
+      { x: 0.5, y: expect.closeTo(0.4, 2), type: 'dent', note: 'Roof, 5 cm', photo: path },
+      { x: 0.425, y: expect.closeTo(0.202, 3), type: 'scratch', photo: path },
+    ],
     checklist: { paint: { ok: true }, odor: { ok: false, note: 'Smoke' } },
     photos: [path, path],
     signature_png: expect.stringMatching(/^data:image\/png/),

@@ -149,7 +149,7 @@ test('on a phone the page fits, and leads to the customer and their other jobs',
   await signIn(page, 'owner')
   await openJob(page, JOB.todayConfirmed)
   const opened = await page.getByRole('dialog').getByRole('heading', { level: 2 }).textContent()
-  await page.getByRole('button', { name: 'Nora Whitfield' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Nora Whitfield' }).click()
   const customer = page.getByRole('dialog', { name: 'Nora Whitfield' })
   await expect(customer).toContainText('2023 Toyota Highlander')
   const jobs = await customer.getByRole('button', { name: /^#\d+/ }).all()

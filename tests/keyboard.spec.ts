@@ -1,6 +1,7 @@
+import type { Locator } from '@playwright/test'
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { openConversation, openJob } from './console.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { expect, fillSignIn, listening, type Page, signIn, test } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
 /** Whoever works without a mouse goes on where they were, though the button that they pressed is gone or has no use any more. */
@@ -11,6 +12,68 @@ async function pressFocused(page: Page, name: string): Promise<void> {
 }
 
 const focused = (page: Page) => page.locator(':focus:enabled')
+
+/** Presses a key until the control has the focus, and answers how often that was. */
+async function pressUntil(page: Page, key: string, control: Locator): Promise<number> {
+  for (let presses = 1; presses <= 30; presses++) {
+    await page.keyboard.press(key)
+    if (await control.evaluate((element) => element === document.activeElement)) return presses
+  }
+  throw new Error(`30 times ${key} did not lead there.`)
+}
+
+test('a payment on a job of today takes a few keys', async ({ page }) => {
+  await signIn(page, 'owner')
+  const job = page.getByRole('button', { name: /^#\d+ .*, Victor Salas$/ })
+  await expect(job).toBeVisible()
+  let keys = await pressUntil(page, 'Tab', page.getByRole('link', { name: 'Skip to the list' }))
+  await page.keyboard.press('Enter')
+  keys += await pressUntil(page, 'ArrowDown', job)
+  await page.keyboard.press('Enter')
+  keys += await pressUntil(page, 'Tab', page.getByRole('button', { name: 'Collect Payment' }))
+  await page.keyboard.press('Enter')
+  const sheet = page.getByRole('dialog', { name: 'Collect Payment' })
+  await expect(sheet).toBeFocused()
+  keys += await pressUntil(page, 'Tab', sheet.getByRole('radio', { name: 'Square' }))
+  keys += await pressUntil(page, 'ArrowRight', sheet.getByRole('radio', { name: 'Cash' }))
+  keys += await pressUntil(page, 'Tab', sheet.getByRole('button', { name: 'Record Payment' }))
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(/^Payment of \$[\d.,]+ synced/)).toBeVisible()
+  expect(keys).toBeLessThan(30)
+})
+
+test('a changed price is saved from its field, and whoever leaves before is asked', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  const open = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  await open('Products & Services')
+  const price = page.getByRole('region', { name: 'Essential Detail' }).getByLabel('Price Small Trucks')
+  await price.fill('333')
+  await open('Calendar')
+  await page.getByRole('button', { name: 'Keep editing' }).click()
+  await expect(price).toBeVisible()
+  await page.goBack()
+  await page.getByRole('button', { name: 'Keep editing' }).click()
+  await price.press('Enter')
+  await expect(page.getByText('Products & Services saved')).toBeVisible()
+  await expect(price).toBeFocused()
+  const { data } = await owner.from('business_services').select('vehicle_type').eq('price', 333)
+  expect(data).toEqual([{ vehicle_type: 'Small Trucks' }])
+  await open('Calendar')
+  await expect(price).toBeHidden()
+})
+
+test('whoever signs in goes on in the page, and hears whom Enter chose', async ({ page, owner }) => {
+  await owner.from('customers').insert({ business_id: 'demo', full_name: 'Noah Whitfield' }).throwOnError()
+  await page.goto('/admin/?b=demo')
+  await fillSignIn(page, 'owner')
+  await expect(page.locator('#content')).toBeFocused()
+  await page.getByRole('button', { name: 'Create new' }).click()
+  await page.getByRole('menuitem', { name: 'Event' }).click()
+  await page.getByRole('radio', { name: 'Consultation' }).click()
+  await page.getByRole('dialog').getByLabel('Customer').fill('whitfield')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(/^2 customers match\. Chosen: No\w+ Whitfield/)).toBeVisible()
+})
 
 test('after a payment in full', async ({ page }) => {
   await signIn(page, 'owner')

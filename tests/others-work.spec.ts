@@ -63,8 +63,9 @@ test('jobs, events and customers of others show and are found, and what they del
   await page.setViewportSize(PHONE)
   await page.getByRole('button', { name: 'Search customers and jobs' }).click()
   await page.getByRole('searchbox').fill('wanda')
-  await expect(page.getByRole('button', { name: /Wanda Fisk/ })).toHaveCount(2)
-  await page.getByRole('button', { name: /#\d+.*Wanda Fisk/ }).click()
+  const found = page.getByRole('dialog').getByRole('button', { name: /Wanda Fisk/ })
+  await expect(found).toHaveCount(2)
+  await found.filter({ hasText: /#\d+/ }).click()
   const job = page.getByRole('dialog')
   await expect(job).toContainText('Wanda Fisk')
 

@@ -55,6 +55,25 @@ test('a note shows text as text and goes by itself', async ({ page }) => {
   await expect(note).toHaveCount(0)
 })
 
+test('what failed still stands at its button when the note is gone', async ({ page }) => {
+  await page.clock.install()
+  const button = page.getByRole('button', { name: 'More actions' })
+  await button.evaluate((element) => {
+    // The page shows how one looks.
+    for (const other of document.querySelectorAll('[aria-busy]')) other.ariaBusy = null
+    element.ariaBusy = 'true'
+    const { showToast } = window as unknown as typeof import('../src/shared/ui/layers/toast.ts')
+    showToast('It was not saved.', 'error')
+    element.ariaBusy = null
+  })
+  await expect(button).not.toHaveAccessibleDescription('It was not saved.')
+  await page.clock.runFor(5300)
+  await expect(page.getByText('It was not saved.')).toBeVisible()
+  await expect(button).toHaveAccessibleDescription('It was not saved.')
+  await button.click()
+  await expect(page.getByText('It was not saved.')).toHaveCount(0)
+})
+
 test('the same note twice is one, a press takes a note away, and a success makes room for a sheet', async ({
   page,
 }) => {

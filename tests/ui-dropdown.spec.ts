@@ -27,6 +27,12 @@ test('the arrow keys skip what cannot be chosen and go around', async ({ page })
   await expect(trigger).toHaveText('Cash')
   await expect(trigger).toHaveAttribute('aria-expanded', 'false')
   await expect(page.locator(METHOD)).toHaveValue('cash')
+
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Tab')
+  await expect(trigger).not.toBeFocused()
+  await expect(trigger).toHaveText('Voucher')
 })
 
 test('code goes on using the select: values, options and changes', async ({ page }) => {

@@ -43,8 +43,12 @@ test('a photo that failed is sent again with a tap, and a new one shows at once'
   await input.setInputFiles([file])
   await input.setInputFiles([file])
   await expect(photos.getByRole('button', { name: 'Photo 7', exact: true })).toBeVisible()
-  await photos.getByRole('button', { name: 'Remove Photo 7' }).click()
+  await photos.getByRole('button', { name: 'Remove Photo 6' }).press('Enter')
+  await expect(page.getByRole('status').getByText('Photo 6 removed')).toBeAttached()
+  // The next photo has the same button.
+  await page.keyboard.press('Enter')
   await expect(photos.getByRole('button', { name: 'Photo 7', exact: true })).toHaveCount(0)
+  await expect(photos.getByRole('button', { name: 'Photo 6', exact: true })).toBeVisible()
 })
 
 test('the page says so when the connection is gone', async ({ page, context }) => {

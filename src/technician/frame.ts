@@ -63,10 +63,25 @@ export function drawFrame(): void {
   at('views').hidden = dataState.now !== 'ready'
 }
 
+/** With a good network everything is with the office by then, and nobody needs to hear of it. */
+const USUAL_MS = 3000
+let heldSince = 0
+let looksAgain = 0
+
 function unsentNotice(): TemplateResult | typeof nothing {
   if (goesWithPage()) return noticeBar({ tone: 'warn', text: STAY_OPEN })
   const [changes, photos] = [keptWrites(), photosToSend(myPlace())]
-  if (!changes && !photos) return nothing
+  if (!changes && !photos) {
+    heldSince = 0
+    return nothing
+  }
+  heldSince ||= Date.now()
+  const wait = heldSince + USUAL_MS - Date.now()
+  if (wait > 0 && navigator.onLine) {
+    clearTimeout(looksAgain)
+    looksAgain = window.setTimeout(drawFrame, wait)
+    return nothing
+  }
   const what = [changes && counted(changes, 'change'), photos && counted(photos, 'photo')].filter(Boolean).join(' and ')
   const [are, them] = changes + photos === 1 ? ['is', 'it'] : ['are', 'them']
   return html`${noticeBar({ text: `${what} ${are} kept on this phone until the office has ${them}.` })}`

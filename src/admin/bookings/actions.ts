@@ -1,6 +1,7 @@
 import { fmtText } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
+import { rest } from '../../shared/business/rest.ts'
 import { changed, findJob, records } from '../../shared/business/store.ts'
 import { failureText, isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { formatMoney } from '../../shared/rules/values/locale.ts'
@@ -83,9 +84,12 @@ function whatGoesBack({ card, gift }: BookingDeposit): string {
 /** A colleague may have settled the request while the person was asked: the work finds that out, and tells it. */
 async function once(request: BookingRequest, work: () => Promise<void>): Promise<void> {
   if (underWay.has(request)) return
+  const { jobId } = request
   underWay.add(request)
   changed()
   await records.bookings.write(request.id, work)
   underWay.delete(request)
+  // "Finish converting" takes the place of the button that was pressed.
+  if (request.jobId !== jobId && request.status === 'Pending') rest()
   changed()
 }

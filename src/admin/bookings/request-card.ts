@@ -9,6 +9,7 @@ import { canDo, mayDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { customerOfRequest } from '../../shared/business/requests.ts'
+import { isResting } from '../../shared/business/rest.ts'
 import { changed } from '../../shared/business/store.ts'
 import { deviceToday } from '../../shared/business/today.ts'
 import { legacyName } from '../../shared/rules/catalog/catalog-names.ts'
@@ -65,6 +66,8 @@ function mayConvert(request: BookingRequest): boolean {
 
 function buttons(request: BookingRequest): TemplateResult {
   const busy = isUnderWay(request)
+  // Its first step was just taken, at the same place.
+  const rests = Boolean(request.jobId) && isResting()
   return html`<div class="bk-buttons">
     ${
       mayConvert(request)
@@ -73,7 +76,8 @@ function buttons(request: BookingRequest): TemplateResult {
             class="btn booking-convert-btn"
             data-of=${request.id}
             aria-busy=${busy ? 'true' : nothing}
-            @click=${() => convert(request)}
+            aria-disabled=${rests ? 'true' : nothing}
+            @click=${() => rests || convert(request)}
           >
             ${request.jobId ? 'Finish converting' : 'Convert to Job'}
           </button>`

@@ -9,6 +9,7 @@ import { type AgendaDay, agendaDays } from '../../shared/rules/calendar/calendar
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { counted } from '../../shared/rules/values/text.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { jobCard } from '../core/lists/job-card.ts'
 import { calendarMoney as money } from './amounts.ts'
@@ -61,16 +62,17 @@ export function agendaView({ jobs, period, today, minutesOf, isWhole }: Drawing)
       return group
     })
   const past = days.filter(({ date }) => date < today)
-  if (period.end < today || !past.length || past.length === days.length) return html`${draw(days)}`
+  if (period.end < today || !past.length || past.length === days.length)
+    return html`<div ${stepped('Jobs and events')}>${draw(days)}</div>`
   const jobCount = past.reduce((sum, day) => sum + day.jobs.length, 0)
   const coming = draw(days.slice(past.length))
-  return html`<details class="cal-past" ?open=${state.selectedDate < today}>
+  return html`<details class="cal-past" ?open=${state.selectedDate < today} ${stepped()}>
       <summary>
         ${icon('chevr', 'sm')} Earlier this week${jobCount ? ` · ${counted(jobCount, 'job')}` : ''}
       </summary>
       ${draw(past)}
     </details>
-    ${coming}`
+    <div ${stepped('Jobs and events')}>${coming}</div>`
 }
 
 function dayGroup(day: Day, today: Date, minutesOf: Drawing['minutesOf'], most: number): TemplateResult {

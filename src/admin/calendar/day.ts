@@ -6,6 +6,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { EVENTS } from '../../shared/business/store.ts'
 import { daySlots, eventsByDay, type SlotContent } from '../../shared/rules/calendar/calendar-layout.ts'
 import { dayNumber } from '../../shared/rules/time/days.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { jobCard } from '../core/lists/job-card.ts'
 import { nothingHere } from './agenda.ts'
 import { calendarMoney as money } from './amounts.ts'
@@ -32,7 +33,7 @@ export function dayView({ jobs, period, slots, minutesOf, isWhole }: Drawing): T
           </div>`
         : nothing
     }
-    <div class="cal-timeline">
+    <div class="cal-timeline" ${stepped('Jobs and events')}>
       ${
         allDayJobs.length
           ? html`<div class="cal-slot">

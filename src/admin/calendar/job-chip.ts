@@ -1,9 +1,11 @@
 import { html, type TemplateResult } from 'lit-html'
+import { formatListDate } from '../../shared/business/formats.ts'
 import { employeeColor, jobPeople, jobTime, jobTitle } from '../../shared/business/job-view.ts'
 import { employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { statusLabel, statusSlug } from '../../shared/rules/jobs/job-status.ts'
+import { joined } from '../../shared/rules/values/text.ts'
 
 export const firstName = (job: JobRecord) => job.customer.name.trim().split(/\s+/)[0] ?? ''
 
@@ -40,7 +42,9 @@ export function jobChip(job: JobRecord, options: ChipOptions & { note?: string }
 /** What the few words leave out. */
 function fullName(job: JobRecord): string {
   const people = jobPeople(job).map(employeeFullName).join(', ') || 'Unassigned'
-  return [`#${job.jobNumber} ${job.customer.name}`, jobTitle(job), jobTime(job), statusLabel(job.status), people].join(
+  const day = !job.undated && formatListDate(job.date)
+  return joined(
+    [`#${job.jobNumber} ${job.customer.name}`, jobTitle(job), day, jobTime(job), statusLabel(job.status), people],
     ', ',
   )
 }

@@ -8,6 +8,7 @@ import { catalog } from '../../shared/business/store.ts'
 import { unseen } from '../../shared/business/unseen.ts'
 import { formatHours, lineItemBreakdown, periodTotals } from '../../shared/rules/calendar/calendar.ts'
 import { periodLabel } from '../../shared/rules/calendar/calendar-period.ts'
+import { oneStop } from '../../shared/ui/lists/stepped.ts'
 import { calendarMoney, mayNotSeeRevenue } from './amounts.ts'
 import type { Drawing } from './drawing.ts'
 import { standsAbove } from './kpis.ts'
@@ -46,7 +47,7 @@ export function periodBar({ jobs, view, period, minutesOf, isWhole }: Drawing): 
 }
 
 export function totalsChoice(): TemplateResult {
-  return html`<div id="cal-totals-seg" class="seg" role="group" aria-label="Totals view">
+  return html`<div id="cal-totals-seg" class="seg" role="group" aria-label="Totals view" ${oneStop()}>
     ${MODES.map(
       ({ value, label }) =>
         html`<button

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { type CalendarView, VIEWS } from '../../shared/rules/settings/prefs-calendar.ts'
+import { oneStop } from '../../shared/ui/lists/stepped.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { calendarParts } from '../core/slots/calendar-parts.ts'
 import { assignedChip } from './assigned-menu.ts'
@@ -25,7 +26,7 @@ export function toolbar(view: CalendarView, today: Date): TemplateResult {
       </button>
     </div>
     <div class="cal-tools toolbar" role="toolbar" aria-label="Calendar views and filters">
-      <div class="seg cal-views">
+      <div class="seg cal-views" ${oneStop()}>
         ${views.map(
           (name) =>
             html`<button

@@ -4,6 +4,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import { busyDays } from '../../shared/rules/calendar/calendar-layout.ts'
 import { daysOf, weekPeriod } from '../../shared/rules/calendar/calendar-period.ts'
 import { dayNumber, dayOfDate, WEEKDAYS } from '../../shared/rules/time/days.ts'
+import { oneStop } from '../../shared/ui/lists/stepped.ts'
 import { dayClass, sameDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { selectDay } from './navigate.ts'
@@ -15,7 +16,7 @@ export function weekStrip({ view, today }: Drawing): TemplateResult | typeof not
   if (view === 'month' || view === 'map') return nothing
   const week = weekPeriod(state.selectedDate, currentPrefs.cal.week_start)
   const busy = busyDays(calVisibleJobs(week.start, week.end))
-  return html`<div id="cal-week-strip" class="cal-strip">
+  return html`<div id="cal-week-strip" class="cal-strip" role="toolbar" aria-label="Days of this week" ${oneStop()}>
     ${daysOf(week).map(
       (date) =>
         html`<button

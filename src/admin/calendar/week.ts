@@ -7,6 +7,7 @@ import { EVENTS } from '../../shared/business/store.ts'
 import { eventsByDay, jobsByDay } from '../../shared/rules/calendar/calendar-layout.ts'
 import { daysOf } from '../../shared/rules/calendar/calendar-period.ts'
 import { dayNumber, WEEKDAYS } from '../../shared/rules/time/days.ts'
+import { oneStop, stepped } from '../../shared/ui/lists/stepped.ts'
 import { dayClass, isWorkDay, sameDay } from './day-marks.ts'
 import type { Drawing, WeekDay } from './drawing.ts'
 import { eventChip } from './event-box.ts'
@@ -38,12 +39,12 @@ export function weekView(drawing: Drawing): TemplateResult {
 
   return html`<div id="week-grid" class="cal-week" style="--days: ${columns}; --least: ${widths.join(' + ')}">
     <div class="cal-week-head">
-      <div class="cal-week-row">
+      <div class="cal-week-row" ${oneStop()}>
         <span class="cal-time"></span>
         ${days.map(({ date }) => dayHead(date, today))}
       </div>
     </div>
-    <div class="cal-week-body" @scroll=${keepHeadAbove}>
+    <div class="cal-week-body" @scroll=${keepHeadAbove} ${stepped('Jobs and events')}>
       ${days.some(({ allDay }) => allDay.length) ? allDayRow(days) : nothing}
       ${busy ? slotRows(days, drawing) : blockColumns(days, blocks, drawing)}
     </div>

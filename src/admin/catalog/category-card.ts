@@ -40,6 +40,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
   const length = editor.drawn.get(category.id) ?? PACKAGES
   const drawn = packages.filter(({ key }, at) => at < length || editor.added.has(key))
   return html`<section class="card stack-4 cat-card" aria-label="Category ${name}">
+    <h2 class="sr-only">${name}</h2>
     <header class="cat-name cat-head">
       ${nameField(`${id}-name`, 'Category name', category, 60)}
       ${

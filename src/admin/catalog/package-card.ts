@@ -7,6 +7,7 @@ import { listOf } from '../../shared/rules/values/stored.ts'
 import { percentField } from '../../shared/ui/fields/amount-fields.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
 import { switchRow } from '../../shared/ui/fields/switch.ts'
+import { removes } from '../../shared/ui/lists/removes.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { deleteMenu, durationField, edit, focusOn, nameField, offline, priceField, priceText } from './controls.ts'
@@ -149,7 +150,7 @@ function priceRow(pack: DraftPackage, row: DraftRow, packId: string): TemplateRe
     ${
       (isSingle && pack.rows.length === 1) || !canEdit()
         ? nothing
-        : html`<button type="button" class="btn btn-icon" aria-label="Remove the ${type || 'vehicle'} price" @click=${remove}>
+        : html`<button type="button" class="btn btn-icon" aria-label="Remove the ${type || 'vehicle'} price" @click=${removes(`${type || 'Vehicle'} price`, remove)}>
             ${icon('x')}
           </button>`
     }

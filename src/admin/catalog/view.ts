@@ -8,7 +8,8 @@ import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
-import { saveBar } from '../../shared/ui/sheet/save-bar.ts'
+import { confirm } from '../../shared/ui/sheet/edit-sheet.ts'
+import { saveBar, saveByEnter } from '../../shared/ui/sheet/save-bar.ts'
 import { redraw, type View } from '../core/views.ts'
 import { addonCard } from './addon-card.ts'
 import { categoryCard } from './category-card.ts'
@@ -28,6 +29,15 @@ export const productsView: View = {
     void openCatalog()
     void products.readFirst()
   },
+  mayLeave: () =>
+    editor.saving ||
+    !isDirty() ||
+    confirm({
+      title: 'Leave without saving?',
+      message: 'Your changes in Products & Services wait here for you. Customers see them once they are saved.',
+      confirmLabel: 'Leave',
+      cancelLabel: 'Keep editing',
+    }),
   follows: {
     kinds: ['catalog', 'gift_card_products'],
     readAgain: () => Promise.all([loadCatalog(), products.readAgain()]),
@@ -71,7 +81,12 @@ function view(): TemplateResult {
       Categories decide what customers see online: <b>Public</b> shows on your booking page, <b>Private</b> only opens
       with its own link, <b>Hidden</b> is only for you and your team.
     </p>
-    <fieldset class="stack-4 cat-editor" ?disabled=${isLocked} ?inert=${isBusy}>
+    <fieldset
+      class="stack-4 cat-editor"
+      ?disabled=${isLocked}
+      ?inert=${isBusy}
+      @keydown=${saveByEnter(() => isDirty() && saveCatalog())}
+    >
       ${repeat(
         draft.categories.filter((category) => isFound(query, category)),
         (category) => category.id,

@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { mailFault } from '../../shared/rules/values/text.ts'
+import { announce } from '../../shared/ui/layers/announce.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { type FieldOptions, field, typedInto } from '../../shared/ui/sheet/edit-sheet.ts'
 import { type Contact, type ContactsForm, isUnnamed, mainOf, newContact } from './contact-list.ts'
@@ -69,11 +70,13 @@ function card(contact: Contact, { form, isCompany, draw }: Editor): TemplateResu
       id: `ce-${key}-${contact.id}`,
       attrs: { autocomplete: 'off', ...options.attrs },
     })
+  const name = contact.name.trim()
   const remove = (event: Event) => {
     const list = (event.currentTarget as Element).closest('.ce')
     contacts.splice(contacts.indexOf(contact), 1)
     draw()
     list?.querySelector<HTMLElement>('.ce-add')?.focus()
+    announce(`${name || 'Contact'} removed`)
   }
   const choose = () => {
     form.mainId = contact.id
@@ -108,7 +111,7 @@ function card(contact: Contact, { form, isCompany, draw }: Editor): TemplateResu
       <button
         type="button"
         class="btn btn-danger-text"
-        aria-label=${contact.name.trim() ? `Remove ${contact.name.trim()}` : 'Remove contact'}
+        aria-label=${name ? `Remove ${name}` : 'Remove contact'}
         @click=${remove}
       >
         Remove

@@ -6,6 +6,7 @@ import { type BookKind, LABELS } from '../../shared/rules/customers/address-book
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
 import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { asDropdown } from '../../shared/ui/fields/dropdown.ts'
+import { removes } from '../../shared/ui/lists/removes.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { type EntryRow, entryOf, newEntry } from './form-state.ts'
 
@@ -107,7 +108,7 @@ function entryRow({ kind, rows, redraw }: EntryRowsOptions, row: EntryRow, at: n
       </span>
       ${
         rows.length > 1
-          ? html`<button type="button" class="btn btn-icon" aria-label="Remove ${name.toLowerCase()}" @click=${remove}>
+          ? html`<button type="button" class="btn btn-icon" aria-label="Remove ${name.toLowerCase()}" @click=${removes(name, remove)}>
               ${icon('x')}
             </button>`
           : nothing

@@ -9,6 +9,7 @@ import type { Row } from '../../shared/platform/database.ts'
 import { discountRows, extrasTotal, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
+import { removes } from '../../shared/ui/lists/removes.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { field, setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
@@ -98,7 +99,7 @@ function lineField(
       />
       <p class="fld-err" role="alert"></p>
     </div>
-    <button type="button" class="btn btn-icon" aria-label="Remove ${name || 'item'}" @click=${remove}>
+    <button type="button" class="btn btn-icon" aria-label="Remove ${name || 'item'}" @click=${removes(name || 'Item', remove)}>
       ${icon('trash')}
     </button>
     <div class="est-figures">
@@ -222,6 +223,7 @@ function totals(form: EstimateForm): TemplateResult {
   if (extras) rows.push({ kind: 'extras', label: 'Optional extras up to', amount: extras })
   const tax = taxOnTop(offer, currentPrefs.tax)
   return totalsBlock(rows, {
+    tells: true,
     fmt: (amount, { kind }) => {
       if (kind === 'extras') return html`+${fmtUsd(amount)}`
       return html`${fmtUsd(amount)}${kind === 'total' ? html`<small>${tax}</small>` : nothing}`

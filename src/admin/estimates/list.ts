@@ -19,7 +19,9 @@ import {
 } from '../../shared/rules/lists/lists.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'
+import { each } from '../../shared/ui/lists/each.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
 import { ListChoice } from '../core/lists/list-choice.ts'
 import { type Direction, sortButton } from '../core/lists/list-controls.ts'
@@ -78,7 +80,7 @@ function cards(found: ProposalRecord[]): TemplateResult {
     })
   }
   const sorted = sortProposals(found, list.now.direction)
-  return html`<div class="card-grid" id="proposals-list">${list.first(sorted).map(card)}</div>
+  return html`<div class="card-grid" id="proposals-list" ${stepped('Proposals')}>${each(list.first(sorted), card)}</div>
     ${list.more(sorted.length, 'proposals')}`
 }
 
@@ -93,7 +95,12 @@ function card(estimate: ProposalRecord): TemplateResult {
   ]
   return html`<article class="jc badge-${tone}">
     <div class="jc-line">
-      <button type="button" class="jc-title" @click=${() => screens.openEstimate?.(id)}>
+      <button
+        type="button"
+        class="jc-title"
+        aria-label=${[proposalNumber, serviceDescription, customer.name].filter(Boolean).join(', ')}
+        @click=${() => screens.openEstimate?.(id)}
+      >
         <span class="jc-number">${proposalNumber}</span> ${serviceDescription}
       </button>
       ${badge(status, tone)}

@@ -7,6 +7,7 @@ import { changed, findJob } from '../../shared/business/store.ts'
 import type { RowChange } from '../../shared/platform/database.ts'
 import { failureText } from '../../shared/platform/rows.ts'
 import type { ChangesOptions } from '../../shared/rules/values/changes-since.ts'
+import { announce } from '../../shared/ui/layers/announce.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
@@ -124,7 +125,10 @@ export class CardEditor<Form extends object> {
     changed()
     try {
       // Another editor may have been opened meanwhile.
-      if ((await this.store(edit)) && this.edit === edit) return this.leave()
+      if (await this.store(edit)) {
+        announce('Saved')
+        if (this.edit === edit) return this.leave()
+      }
     } catch (error) {
       edit.error = failureText('Couldn’t save:', error)
     } finally {

@@ -13,6 +13,7 @@ import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { each } from '../../shared/ui/lists/each.ts'
 import { type EmptyStateOptions, emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
 import { jobCard } from '../core/lists/job-card.ts'
 import { ListChoice } from '../core/lists/list-choice.ts'
@@ -105,7 +106,7 @@ function cards(found: readonly JobRecord[]): TemplateResult {
     })
   }
   const minutesOf = minutesRule()
-  return html`<div class="card-grid" id="jobs-list">
+  return html`<div class="card-grid" id="jobs-list" ${stepped('Jobs')}>
       ${each(list.first(found), (job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
     ${list.more(found.length, 'jobs')}`

@@ -6,8 +6,9 @@ import { failureText, messageOf } from '../../shared/platform/rows.ts'
 import { Changes } from '../../shared/rules/values/changes-since.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { placeholderRows } from '../../shared/ui/lists/placeholder.ts'
-import { busyClick } from '../../shared/ui/page/busy.ts'
+import { busyClick, whileBusy } from '../../shared/ui/page/busy.ts'
 import { recheckErrors, showErrors, validateWhileTyping } from '../../shared/ui/sheet/edit-sheet/errors.ts'
+import { saveByEnter, unsaved } from '../../shared/ui/sheet/save-bar.ts'
 import { overNewestRow, readSettingsRow, settingsRow, takeColumns, writeSettings } from '../core/settings-row.ts'
 import type { Pane, PaneKey, PaneView, Settings } from '../core/slots/panes.ts'
 import { changedColumns } from './changed-columns.ts'
@@ -84,14 +85,17 @@ export class PaneForm<D extends object> implements PaneView {
   private form(row: Settings): TemplateResult {
     const draft = this.draftOf(row)
     const error = this.check(draft)['']
-    const save = busyClick(() => this.save())
-    return html`<div class="stack-4 pane-fields">${this.pane.draw({ draft, set: (change) => this.set(change) })}</div>
+    const save = () => {
+      const button = this.host?.querySelector<HTMLElement>(`#set-${this.key}-save`)
+      return button && whileBusy(button, () => this.save())
+    }
+    return html`<div class="stack-4 pane-fields" @keydown=${saveByEnter(() => this.isUnsaved() && save())}>${this.pane.draw({ draft, set: (change) => this.set(change) })}</div>
       <div class="pane-save">
         <p id="set-${this.key}-error" class="is-error" role="alert">${error || nothing}</p>
         ${this.status.draw()}
         ${
           this.isUnsaved()
-            ? html`<p>Unsaved changes</p>
+            ? html`<p>${unsaved()}</p>
                 <button type="button" class="btn" @click=${this.discard}>Discard</button>`
             : nothing
         }

@@ -2,10 +2,13 @@ import { unseen } from './unseen.ts'
 import './customer-search.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
+import { formatPhoneUS } from '../rules/values/phone.ts'
 import { counted } from '../rules/values/text.ts'
-import { announceNothingFound } from '../ui/layers/announce.ts'
+import { announce, announceNothingFound } from '../ui/layers/announce.ts'
+import { showToast } from '../ui/layers/toast.ts'
 import { avatar } from '../ui/lists/avatar.ts'
 import { row, rows } from '../ui/lists/row.ts'
+import { stepped } from '../ui/lists/stepped.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
 import { customerName, findCustomers } from './customers.ts'
 import { isPartMissing, missingNotice } from './part-missing.ts'
@@ -50,8 +53,14 @@ export function customerSearch({
 export const takeFirst = (onChoose: CustomerSearchOptions['onChoose']) => (event: KeyboardEvent) => {
   if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
   event.preventDefault()
-  const [first] = event.target.value.trim() ? findCustomers(event.target.value, 1) : []
-  if (first) onChoose(first)
+  const found = event.target.value.trim() ? findCustomers(event.target.value, Number.POSITIVE_INFINITY) : []
+  const [first] = found
+  if (!first) return
+  onChoose(first)
+  const chosen = [customerName(first), formatPhoneUS(first.phone)].filter(Boolean).join(', ')
+  // Families share a name: whoever wanted another one has to see it.
+  if (found.length > 1) showToast(`${found.length} customers match. Chosen: ${chosen}`)
+  else announce(`Chosen: ${chosen}`)
 }
 
 /** What a search for customers found. */
@@ -67,16 +76,15 @@ export function customerRows(
       html`<p class="cs-no-match" ${ref(announceNothingFound)}>No customers match. ${unseen('customers') || hint}</p>`,
     )
   }
-  return rows(
-    found.map((customer) =>
-      row({
-        lead: avatar({ name: customerName(customer) }),
-        title: customerName(customer),
-        sub: [customer.phone, vehicleCount(customer)].filter(Boolean).join(' · '),
-        onPick: () => onChoose(customer),
-      }),
-    ),
+  const entries = found.map((customer) =>
+    row({
+      lead: avatar({ name: customerName(customer) }),
+      title: customerName(customer),
+      sub: [customer.phone, vehicleCount(customer)].filter(Boolean).join(' · '),
+      onPick: () => onChoose(customer),
+    }),
   )
+  return html`<div ${stepped(`${counted(found.length, 'customer')} found`)}>${rows(entries)}</div>`
 }
 
 const vehicleCount = ({ vehicles }: CustomerRecord) => (vehicles.length ? counted(vehicles.length, 'vehicle') : '')

@@ -18,6 +18,8 @@ interface FullPageOptions {
   closeLabel: string
   /** The way back stands first, as people know it from their phone. */
   back?: boolean
+  /** Its buttons come after what is filled in. */
+  isForm?: boolean
   /** Called again whenever the working set changed. */
   draw: () => FullPageContent
   /** Answers true when Escape closed something on the page instead. */
@@ -37,7 +39,7 @@ export interface FullPage {
 
 /** One record on a page of its own: all of a phone's screen, a large dialog where there is more room. Draws with `begin`. */
 export function openFullPage(options: FullPageOptions): FullPage {
-  const { className, titleId, closeLabel, back, draw, onEscape, onLeave = close, onClose } = options
+  const { className, titleId, closeLabel, back, isForm, draw, onEscape, onLeave = close, onClose } = options
   const returnFocus = rememberOpener()
   const root = document.createElement('div')
   root.className = `fp ${className}`
@@ -70,6 +72,8 @@ export function openFullPage(options: FullPageOptions): FullPage {
   }
 
   function content({ head, body, foot }: FullPageContent): TemplateResult {
+    // What people mostly come for: it stands below all else, and is the keyboard's next stop.
+    const bar = foot ? html`<div class="fp-foot">${foot}</div>` : nothing
     return html`<div class="fp-scrim" @click=${onLeave}></div>
         <section class="fp-page" role="dialog" aria-modal="true" aria-labelledby=${titleId}>
           <div class="fp-head ${back ? 'fp-head-back' : ''}">
@@ -78,8 +82,9 @@ export function openFullPage(options: FullPageOptions): FullPage {
               ${icon(back ? 'back' : 'x')}
             </button>
           </div>
+          ${isForm ? nothing : bar}
           <div class="fp-body">${body}</div>
-          ${foot ? html`<div class="fp-foot">${foot}</div>` : nothing}
+          ${isForm ? bar : nothing}
         </section>`
   }
 }

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { removes } from '../ui/lists/removes.ts'
 import { icon } from '../ui/page/icons.ts'
 import { addTypedTags } from './form-edits.ts'
 import type { FormView } from './form-view.ts'
@@ -41,7 +42,9 @@ export function tagFields({ form, disabled, refresh }: FormView): TemplateResult
     <label for="ev-tags">Tags<span class="es-opt"> (optional)</span></label>
     <div class="flow" id="ev-tag-list" ?hidden=${!form.tags.length}>
       ${form.tags.map(
-        (tag) => html`<button type="button" class="chip" aria-label="Remove tag ${tag}" @click=${() => remove(tag)}>
+        (
+          tag,
+        ) => html`<button type="button" class="chip" aria-label="Remove tag ${tag}" @click=${removes(`Tag ${tag}`, () => remove(tag))}>
           ${tag}${icon('x', 'sm')}
         </button>`,
       )}

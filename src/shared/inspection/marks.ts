@@ -35,7 +35,7 @@ function entry(mark: DamageMark, at: number, { photoOf, onOpen, onRetry, onEdit 
     </div>
     ${
       onEdit
-        ? html`<button type="button" class="btn btn-text" id="insp-mark-${mark.id}" @click=${() => onEdit(mark)}>
+        ? html`<button type="button" class="btn btn-text" id="insp-mark-${mark.id}" aria-label="Edit damage ${at + 1}" @click=${() => onEdit(mark)}>
           Edit
         </button>`
         : nothing

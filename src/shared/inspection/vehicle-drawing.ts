@@ -58,6 +58,36 @@ function mark({ id, x, y, type }: DamageMark, at: number, look: string): SVGTemp
   </g>`
 }
 
+/** A side has its parts in the same places, seen from the other end. */
+const SIDE_PLACES = {
+  'front fender': [115, 100],
+  'front door': [255, 105],
+  'rear door': [375, 105],
+  'rear fender': [500, 98],
+}
+const TOP_PLACES = {
+  Hood: [135, 260],
+  Windshield: [215, 260],
+  Roof: [316, 260],
+  'Rear window': [425, 260],
+  Trunk: [490, 260],
+  'Front bumper': [72, 260],
+  'Rear bumper': [530, 260],
+}
+
+/** The parts of the car by name, for those who don't point at them. */
+export const PLACES: readonly { name: string; x: number; y: number }[] = [
+  ...Object.entries(TOP_PLACES),
+  ...Object.entries(SIDE_PLACES).map(([name, [x, y]]) => [`Left ${name}`, [x, y]] as const),
+  ...Object.entries(SIDE_PLACES).map(([name, [x = 0, y = 0]]) => [`Right ${name}`, [WIDTH - x, y + 340]] as const),
+].map(([name, [x = 0, y = 0]]) => ({ name, x: x / WIDTH, y: y / HEIGHT }))
+
+/** The part of the car that a mark is on, or nearest to. */
+export function placeOf({ x, y }: Pick<DamageMark, 'x' | 'y'>): string {
+  const distance = (place: (typeof PLACES)[number]) => Math.hypot((place.x - x) * WIDTH, (place.y - y) * HEIGHT)
+  return PLACES.reduce((nearest, place) => (distance(place) < distance(nearest) ? place : nearest)).name
+}
+
 /** Where a press hit the drawing, as fractions of its width and height. */
 export function point({ clientX, clientY }: MouseEvent, drawing: Element): { x: number; y: number } {
   const { left, top, width, height } = drawing.getBoundingClientRect()

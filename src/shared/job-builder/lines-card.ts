@@ -10,6 +10,7 @@ import { typeToday } from '../rules/vehicles/priced-type.ts'
 import { markOf } from '../rules/vehicles/told-apart.ts'
 import { moneyField } from '../ui/fields/amount-fields.ts'
 import { badge } from '../ui/lists/badge.ts'
+import { removes } from '../ui/lists/removes.ts'
 import { icon } from '../ui/page/icons.ts'
 import { vehicleIcon } from '../ui/page/vehicle-icon.ts'
 import {
@@ -149,7 +150,7 @@ function line({ state, refresh }: View, item: BuilderLine): TemplateResult {
   return html`<div class="jb-line" role="group" aria-label=${name}>
     <div class="line jb-line-head">
       <p class="jb-name">${name} ${item.kind === 'addon' ? html`<small>Add-on</small>` : nothing} ${marks(item)}</p>
-      <button type="button" class="btn btn-icon" aria-label="Remove ${name}" @click=${remove}>${icon('x')}</button>
+      <button type="button" class="btn btn-icon" aria-label="Remove ${name}" @click=${removes(name, remove)}>${icon('x')}</button>
     </div>
     <div class="flow jb-figures">
       <div class="jb-qty">

@@ -4,6 +4,7 @@ import { SHOP_PREFS } from '../business/store.ts'
 import { toCents } from '../rules/values/cents.ts'
 import { placeForm } from '../schedule/place-form.ts'
 import { moneyField } from '../ui/fields/amount-fields.ts'
+import { removes } from '../ui/lists/removes.ts'
 import { icon } from '../ui/page/icons.ts'
 import type { BuilderView } from './sheet.ts'
 import { placeOf } from './state.ts'
@@ -54,7 +55,7 @@ function travelFee({ state, refresh }: BuilderView): TemplateResult {
       type="button"
       class="btn btn-icon"
       aria-label="Remove travel fee"
-      @click=${() => set(undefined, 'jb-add-travel')}
+      @click=${removes('Travel fee', () => set(undefined, 'jb-add-travel'))}
     >
       ${icon('x')}
     </button>

@@ -17,6 +17,7 @@ import { showToast } from '../ui/layers/toast.ts'
 import { emptyState } from '../ui/lists/empty-state.ts'
 import { filters } from '../ui/lists/filters.ts'
 import { row, rows } from '../ui/lists/row.ts'
+import { stepped } from '../ui/lists/stepped.ts'
 import { tabs } from '../ui/lists/tabs.ts'
 import { icon } from '../ui/page/icons.ts'
 import type { Channel, Conversation, StoredMessage } from './channel.ts'
@@ -288,7 +289,7 @@ class Center {
       }
       return html`<p class="mc-none">${channel.filter === 'all' ? channel.emptyText : 'Nothing here.'}</p>`
     }
-    return html`<div class="mc-list">${rows(shown.map((conversation) => this.entry(conversation)))}</div>`
+    return html`<div class="mc-list" ${stepped('Conversations')}>${rows(shown.map((conversation) => this.entry(conversation)))}</div>`
   }
 
   private entry(conversation: Conversation): TemplateResult {

@@ -2,6 +2,7 @@ import './composer.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { toggleMenu } from '../ui/layers/menu.ts'
+import { removes } from '../ui/lists/removes.ts'
 import { icon } from '../ui/page/icons.ts'
 
 export interface ComposerOptions {
@@ -75,7 +76,7 @@ function attached({ url, note }: NonNullable<ComposerOptions['photo']>, { id, on
   }
   return html`<div class="line muted small cm-photo">
     <img src=${url} alt="Photo to send" />
-    <button type="button" class="btn btn-icon" aria-label="Remove photo" @click=${remove}>${icon('x')}</button>
+    <button type="button" class="btn btn-icon" aria-label="Remove photo" @click=${removes('Photo', remove)}>${icon('x')}</button>
     ${note ? html`<p>${note}</p>` : nothing}
   </div>`
 }

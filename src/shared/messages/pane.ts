@@ -6,6 +6,7 @@ import { failureText } from '../platform/rows.ts'
 import type { SignedLinks } from '../platform/signed-links.ts'
 import { linksIn, messageTime } from '../rules/messages/conversations.ts'
 import { listOf } from '../rules/values/stored.ts'
+import { announce } from '../ui/layers/announce.ts'
 import { toggleMenu } from '../ui/layers/menu.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { emptyState } from '../ui/lists/empty-state.ts'
@@ -123,6 +124,7 @@ function box({ channel, conversation, links, redraw }: PaneOptions): TemplateRes
     const sending = sendDraft(draft, async (message) => {
       if (message.photo) links.keep(message.photo.path, message.photo.url)
       await channel.send(conversation, message)
+      announce('Message sent')
     })
     redraw()
     await sending.catch(tell)

@@ -1,5 +1,6 @@
 import './schedule.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isResting, rest } from '../business/rest.ts'
 import type { Db } from '../platform/client.ts'
 import { failureText } from '../platform/rows.ts'
 import { actions, type DropoffContext, type RecordedStep, rows } from '../rules/jobs/dropoff.ts'
@@ -83,7 +84,8 @@ function stepButton(options: ShopJobOptions, step: Step): TemplateResult {
     data-do-step=${step}
     ?disabled=${busy}
     aria-busy=${busy ? 'true' : nothing}
-    @click=${() => mark(options, step)}
+    aria-disabled=${isResting() ? 'true' : nothing}
+    @click=${() => isResting() || mark(options, step)}
   >
     ${STEPS[step].button}
   </button>`
@@ -121,8 +123,10 @@ async function mark(options: ShopJobOptions, step: Step): Promise<void> {
     showToast(failureText('', error), 'error')
   }
   underWay.delete(key)
-  if (recorded) marked(options)
-  else redraw()
+  if (recorded) {
+    marked(options)
+    rest()
+  } else redraw()
   // Callers may draw a moment later.
   setTimeout(followFocus, 0, step)
   const row = recorded && rows(job, TovrenaTZ.current()).find((other) => other.key === step)

@@ -28,7 +28,8 @@ export function browserHistory<Name extends string>({ active, open }: Views<Name
       enter(active())
       layer.onEscape()
     } else if (to.floor) history.back()
-    else void open(to.view)
+    // Who was asked and stays is still on their view.
+    else void open(to.view).then(() => place()?.view !== active() && enter(active()))
   })
 
   return {

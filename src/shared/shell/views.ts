@@ -14,6 +14,8 @@ export interface View {
   opened?(): void
   /** What the view reads past the store, which follows all that it holds. `null` says that it reads nothing else. */
   follows: Follows | null
+  /** Asked before the person goes to another view; false keeps them here. */
+  mayLeave?(): boolean | Promise<boolean>
   /** Called when the person goes to another view. */
   left?(host: HTMLElement): void
   /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
@@ -73,7 +75,13 @@ export class Views<Name extends string> {
   readonly open = async (name: Name): Promise<void> => {
     const target = this.options.isOpenable(name) ? name : this.options.insteadOf?.(name)
     if (!target || !this.options.isOpenable(target)) return
-    if (target !== this.current) this.loaded.get(this.current)?.left?.(this.sectionOf(this.current))
+    const before = this.loaded.get(this.current)
+    if (target !== this.current) {
+      // Whoever may not be here any more can't stay.
+      const isFree = !before?.mayLeave || !this.options.isOpenable(this.current)
+      if (!isFree && !(await before.mayLeave!())) return
+      before?.left?.(this.sectionOf(this.current))
+    }
     this.current = target
     for (const section of document.querySelectorAll<HTMLElement>('[data-view-section]')) {
       section.hidden = section.dataset.viewSection !== target

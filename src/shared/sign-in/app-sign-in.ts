@@ -59,6 +59,7 @@ const leftKey = (place: Place) => listKey('wentOn', place)
  */
 export class AppSignIn {
   private readonly nextTry = latest()
+  private wasTyped = false
   private state: State = {
     panel: 'restoring',
     doing: SIGNING_IN,
@@ -100,6 +101,7 @@ export class AppSignIn {
     event.preventDefault()
     if (this.state.busy) return
     const isCurrent = this.nextTry()
+    this.wasTyped = true
     this.show({ busy: true, error: '' })
     const { app, db, host } = this.options
     let user: User
@@ -171,6 +173,8 @@ export class AppSignIn {
     host.hidden = true
     keepTo(db, user)
     enter(person)
+    // The focus went with the form. After a reload people begin at the top.
+    if (this.wasTyped) document.querySelector<HTMLElement>('main:not([hidden])')?.focus({ preventScroll: true })
   }
 
   private triggerShake(message: string): void {

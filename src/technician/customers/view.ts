@@ -10,6 +10,7 @@ import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { avatar } from '../../shared/ui/lists/avatar.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { formatCurrency } from '../format.ts'
 import { openAddCustomer } from './add-customer.ts'
 import { type CustomerSummary, getAllCustomerSummaries, seedCustomerProfilesFromJobs } from './book.ts'
@@ -40,7 +41,7 @@ export const customersView: View = {
             + Add Customer
           </button>
         </div>
-        <div id="customers-list" class="stack-3 cb-list">
+        <div id="customers-list" class="stack-3 cb-list" ${stepped('Customers')}>
           ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: unseen('jobs') || 'No customers found.', isNarrowed: customerSearchTerm !== '' })}
         </div>`,
       host,

@@ -3,6 +3,7 @@ import { markList } from '../../shared/inspection/marks.ts'
 import * as TovrenaVehicle from '../../shared/inspection/vehicle-drawing.ts'
 import { type DamageMark, MARK_TYPES } from '../../shared/rules/jobs/inspect.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
+import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { photoTile } from '../../shared/ui/pictures/photo-grid.ts'
@@ -35,7 +36,7 @@ export function damageCard(form: Form): TemplateResult {
           selectedId: edited?.id,
         })}
       </div>
-      ${edited ? editor(form, edited) : nothing}
+      ${edited ? editor(form, edited) : html`<button type="button" class="btn" id=${ADD} @click=${() => add(form)}>${icon('plus')}Add damage</button>`}
       ${
         isNew && !record.marks.length
           ? nothing
@@ -46,6 +47,8 @@ export function damageCard(form: Form): TemplateResult {
   )
 }
 
+const ADD = 'insp-add-mark'
+
 const isKnown = ({ record }: Form, { id }: DamageMark) => record.marks.some((mark) => mark.id === id)
 const round = (share: number) => Math.round(share * 1e4) / 1e4
 
@@ -54,9 +57,35 @@ function press(form: Form, event: MouseEvent): void {
   const hit = form.record.marks.find((mark) => mark.id === id)
   if (hit) return edit(form, hit)
   if (id) return
-  const { x, y } = TovrenaVehicle.point(event, (event.currentTarget as Element).firstElementChild!)
-  const place = { x: round(x), y: round(y) }
-  edit(form, { id: `m${Date.now().toString(36)}`, ...place, type: 'scratch', note: '', photo: null })
+  edit(form, newMark(TovrenaVehicle.point(event, (event.currentTarget as Element).firstElementChild!)))
+}
+
+const newMark = ({ x, y }: Pick<DamageMark, 'x' | 'y'>): DamageMark => ({
+  id: `m${Date.now().toString(36)}`,
+  x: round(x),
+  y: round(y),
+  type: 'scratch',
+  note: '',
+  photo: null,
+})
+
+/** For those who can't point at the drawing: they choose the place in the editor. */
+function add(form: Form): void {
+  const [first] = TovrenaVehicle.PLACES
+  edit(form, newMark(placeFor(form, first!.name)))
+  focusNext(`#${PLACE}`)
+}
+
+const PLACE = 'insp-mark-place'
+/** Marks of one part stand beside each other, as a share of the drawing's width. */
+const BESIDE = 0.06
+
+function placeFor({ record, edited }: Form, name: string): Pick<DamageMark, 'x' | 'y'> {
+  const { x, y } = TovrenaVehicle.PLACES.find((place) => place.name === name)!
+  const isTaken = (at: number) =>
+    record.marks.some((mark) => mark.id !== edited?.id && Math.hypot(mark.x - at, mark.y - y) < BESIDE / 2)
+  const free = [0, 1, -1].map((step) => x + step * BESIDE).find((at) => !isTaken(at))
+  return { x: round(free ?? x), y: round(y) }
 }
 
 function edit(form: Form, mark: DamageMark): void {
@@ -96,14 +125,26 @@ function editor(form: Form, mark: DamageMark): TemplateResult {
     form.edited = null
     change()
     save()
+    focusNext(`#${ADD}`)
   }
   const remove = () => {
     record.marks = record.marks.filter(({ id }) => id !== mark.id)
     stopEditing(form)
     change()
     save()
+    focusNext(`#${ADD}`)
   }
   return html`<div class="insp-editor" role="group" aria-label="Damage">
+    ${TovrenaEditSheet.field({
+      id: PLACE,
+      label: 'Place',
+      value: TovrenaVehicle.placeOf(mark),
+      options: TovrenaVehicle.PLACES.map(({ name }) => name),
+      onInput: (name) => {
+        Object.assign(mark, placeFor(form, name))
+        change()
+      },
+    })}
     ${segmented({
       label: 'Type of damage',
       className: 'insp-types',

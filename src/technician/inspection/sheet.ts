@@ -71,6 +71,7 @@ class Sheet {
       titleId: 'insp-title',
       closeLabel: 'Save and close',
       back: true,
+      isForm: true,
       draw: () => this.draw(),
       onLeave: () => this.leave(),
       onClose: () => {

@@ -21,6 +21,7 @@ vi.mock('../../shared/ui/sheet/edit-sheet.ts', () => ({
     return false
   },
 }))
+vi.mock('../../shared/ui/layers/announce.ts', () => ({ announce: (text: string) => told.push(text) }))
 vi.mock('../../shared/ui/layers/toast.ts', () => ({ showToast: (text: string) => told.push(text) }))
 
 import type { JobRecord } from '../../shared/business/records/job.ts'

@@ -1,19 +1,20 @@
 import { isToCome } from '../../shared/business/job-view.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { rest } from '../../shared/business/rest.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { gate, type Phase } from '../../shared/rules/jobs/inspect.ts'
 import type { JobStatus } from '../../shared/rules/jobs/job-status.ts'
 import { moneyLeftOn } from '../../shared/rules/money/job-balance.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
+import { announce } from '../../shared/ui/layers/announce.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../format.ts'
 import { keptText } from '../kept-text.ts'
 import { loadJob } from '../load.ts'
-import { rest } from '../rest.ts'
 import { screens } from '../screens.ts'
-import { type StatusStep, send } from '../unsent.ts'
+import { type Outcome, type StatusStep, send } from '../unsent.ts'
 import { photosOf } from './photos.ts'
 
 /** The steps that a job takes on site. They apply at once, also without a signal. */
@@ -53,7 +54,10 @@ export async function complete(job: JobRecord): Promise<void> {
 }
 
 async function startNow(job: JobRecord): Promise<void> {
-  if (isStill(job, 'Confirmed')) await moveTo(job, 'In Progress', { start_time: new Date().toISOString() })
+  if (!isStill(job, 'Confirmed')) return
+  const outcome = await moveTo(job, 'In Progress', { start_time: new Date().toISOString() })
+  // Others see it from the buttons.
+  if (outcome === 'stored') announce('Job started')
 }
 
 async function completeNow(job: JobRecord): Promise<void> {
@@ -89,7 +93,7 @@ async function moveTo(
   to: JobStatus,
   more: Pick<StatusStep, 'start_time' | 'end_time' | 'to_confirm'>,
   done?: string,
-): Promise<void> {
+): Promise<Outcome> {
   const from = job.status
   rest()
   const outcome = await send({
@@ -103,6 +107,7 @@ async function moveTo(
   })
   if (outcome === 'kept') showToast(keptText('Status saved locally — sync will retry later.'), 'error')
   else if (outcome === 'stored' && done) showToast(done, 'success')
+  return outcome
 }
 
 const NOT_SENT = 'Inspection report not sent — no connection.'

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { catalog } from '../../shared/business/store.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
@@ -12,6 +13,7 @@ import { amountProblem } from '../../shared/rules/values/limits.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { collapsible } from '../../shared/ui/lists/collapsible.ts'
+import { removes } from '../../shared/ui/lists/removes.ts'
 import { totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { field } from '../../shared/ui/sheet/edit-sheet.ts'
@@ -104,7 +106,11 @@ export class Adjustments {
           },
         })}
         <h3 class="fld-label">Additional Charges</h3>
-        ${this.charges.map((_, at) => this.line(at))}
+        ${repeat(
+          this.charges,
+          ({ id }) => id,
+          (_, at) => this.line(at),
+        )}
         <button type="button" class="btn" @click=${() => this.add()}>${icon('plus')}Add Charge</button>
         ${this.summary(job)}
         ${moneyField({
@@ -141,7 +147,7 @@ export class Adjustments {
     ]
     return totalsBlock(
       rows.filter(({ kind, amount }) => amount || !['addons', 'paid'].includes(kind)),
-      { fmt: formatCurrency },
+      { fmt: formatCurrency, tells: true },
     )
   }
 
@@ -175,12 +181,12 @@ export class Adjustments {
       <button
         type="button"
         class="btn btn-icon"
-        aria-label="Remove fee"
-        @click=${() => {
+        aria-label="Remove ${charge.description || 'fee'}"
+        @click=${removes(charge.description || 'Fee', () => {
           this.charges.splice(at, 1)
           this.removed.push(charge.id)
           this.onChange()
-        }}
+        })}
       >
         ${icon('x')}
       </button>

@@ -3,6 +3,7 @@ import { changed, EVENTS, JOBS } from '../../shared/business/store.ts'
 import { unseen } from '../../shared/business/unseen.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { tabs } from '../../shared/ui/lists/tabs.ts'
 import { deviceToday, lastDay } from '../day.ts'
 import { formatLongDate } from '../format.ts'
@@ -24,7 +25,7 @@ export const jobsView: View = {
     render(
       html`<h1 class="sr-only">Jobs</h1>
         ${tabs({ id: 'alljobs-subtabs', label: 'Jobs', tabs: TABS, value: tab, panel: 'alljobs-list', onPick: show })}
-        <div id="alljobs-list" class="stack-3">
+        <div id="alljobs-list" class="stack-3" ${stepped('Jobs and events')}>
           ${
             entries.length
               ? byDay(entries, deviceToday()).map(

@@ -9,6 +9,7 @@ import { isLeftBehind, sinceText } from '../../shared/clock/since.ts'
 import { firstName } from '../../shared/rules/jobs/job.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { clock } from '../clock.ts'
 import { deviceToday, greetingForNow } from '../day.ts'
@@ -33,7 +34,7 @@ export const todayView: View = {
           ${count('sum-remaining', 'Remaining', day.remaining)}
         </dl>
         <h2 class="td-title">Today's schedule</h2>
-        <div id="today-jobs-list" class="stack-3">
+        <div id="today-jobs-list" class="stack-3" ${stepped("Today's schedule")}>
           ${
             day.entries.length
               ? scheduleCards(day.entries)

@@ -6,6 +6,7 @@ import { provideReload } from '../../../shared/business/part-missing.ts'
 import { dataState, onChange } from '../../../shared/business/store.ts'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
+import { focusables } from '../../../shared/ui/layers/focus.ts'
 import { mountOfflineNotice } from '../../../shared/ui/layers/notice.ts'
 import { keepFocus } from '../../../shared/ui/layers/opener.ts'
 import { tabs } from '../../../shared/ui/lists/tabs.ts'
@@ -56,6 +57,11 @@ whenSwitched((view) => {
 at('skip-link').addEventListener('click', (event) => {
   event.preventDefault()
   at('content').focus()
+})
+at('skip-to-list').addEventListener('click', (event) => {
+  event.preventDefault()
+  const [first] = [...at('views').querySelectorAll('.stepped')].flatMap(focusables)
+  ;(first ?? at('content')).focus()
 })
 
 function teamTabs(): TemplateResult | typeof nothing {

@@ -41,7 +41,12 @@ export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateR
   const facts = [when(job, options), TovrenaDropoff.chip(job, fmtTime), place(job)]
   return html`<article class="jc badge-${slug}" data-job-id=${job.id} data-status=${slug}>
     <div class="jc-line">
-      <button type="button" class="jc-title" @click=${() => onOpen(job)}>
+      <button
+        type="button"
+        class="jc-title"
+        aria-label="#${job.jobNumber} ${jobTitle(job)}, ${job.customer.name}"
+        @click=${() => onOpen(job)}
+      >
         <span class="jc-number">#${job.jobNumber}</span> ${jobTitle(job)}
       </button>
       <span class="status-display">${statusButton(job)}</span>

@@ -6,6 +6,7 @@ import type { ConsoleView } from '../../../shared/rules/settings/permissions.ts'
 import { listOf } from '../../../shared/rules/values/stored.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { keepFocus } from '../../../shared/ui/layers/opener.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { activeView, isOpenable } from '../views.ts'
 
@@ -117,7 +118,7 @@ function panelsView(): TemplateResult | typeof nothing {
         ({ source, cards }) =>
           html`<section id="${source.id}-panel" aria-labelledby="${source.id}-h">
             <h2 id="${source.id}-h" class="sr-only" tabindex="-1">${source.title}</h2>
-            <div id="${source.id}-list">${cards}</div>
+            <div id="${source.id}-list" ${stepped(source.title)}>${cards}</div>
           </section>`,
       )}
     </div>`

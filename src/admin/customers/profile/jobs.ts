@@ -6,13 +6,14 @@ import { screens } from '../../../shared/business/screens.ts'
 import { unseen } from '../../../shared/business/unseen.ts'
 import { each } from '../../../shared/ui/lists/each.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { jobCard } from '../../core/lists/job-card.ts'
 import type { Profile } from './state.ts'
 
 export function jobCards(jobs: readonly JobRecord[], leave: Profile['leave']): TemplateResult {
   const minutesOf = minutesRule()
   const onOpen = ({ id }: JobRecord) => leave(() => screens.openJob?.(id))
-  return html`<div class="pf-jobs">${each(jobs, (job) => jobCard(job, { showDate: true, minutesOf, onOpen }))}</div>`
+  return html`<div class="pf-jobs" ${stepped('Jobs')}>${each(jobs, (job) => jobCard(job, { showDate: true, minutesOf, onOpen }))}</div>`
 }
 
 /** They may be among those that are on their way. */

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { customerSearch } from '../../../shared/business/customer-search.ts'
 import { customerName } from '../../../shared/business/customers.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
+import { removes } from '../../../shared/ui/lists/removes.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import type { Discount } from './discounts.ts'
@@ -85,7 +86,10 @@ export function openRuleForm(stored?: Discount): void {
             type="button"
             class="chip"
             aria-label="Remove ${customerName(customer)}"
-            @click=${() => change({ customers: customers.filter(({ id }) => id !== customer.id) })}
+            @click=${removes(customerName(customer), () => {
+              change({ customers: customers.filter(({ id }) => id !== customer.id) })
+              document.getElementById('dc-customers')?.focus()
+            })}
           >
             ${customerName(customer)}${icon('x', 'sm')}
           </button>`,

@@ -13,6 +13,7 @@ import { badge, type Tone } from '../../../shared/ui/lists/badge.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
 import { placeholderRows } from '../../../shared/ui/lists/placeholder.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { tabs } from '../../../shared/ui/lists/tabs.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { pageHead } from '../../../shared/ui/page/page-head.ts'
@@ -93,7 +94,8 @@ function entries(): TemplateResult {
   const { label, none } = TABS[tab]
   const found = discounts.rows.filter(({ is_code_only, code }) => (tab === 'rules' ? !is_code_only : code))
   if (found.length) {
-    return html`${rows(list.first(found).map(discountRow), label)} ${list.more(found.length, label.toLowerCase())}`
+    return html`<div ${stepped(label)}>${rows(list.first(found).map(discountRow))}</div>
+      ${list.more(found.length, label.toLowerCase())}`
   }
   if (discounts.loading) return placeholderRows('Loading discounts…')
   if (!discounts.failed) return emptyState({ icon: 'discount', title: none })
@@ -142,7 +144,7 @@ function codeRow(discount: Discount, code: Code): TemplateResult {
     end: html`<strong>${formatValue(discount)}</strong>${badge(status, TONES[status])}`,
     group: code.code,
     onOpen: () => openCodeForm(discount),
-    actions: html`${copyButton(code.code, 'code', `Code ${code.code} copied`)}
+    actions: html`${copyButton(code.code, 'code', `Code ${code.code} copied`, code.code)}
     ${discountMenu(discount, code.code, () => openCodeForm(discount))}`,
   })
 }

@@ -14,6 +14,7 @@ import { badge } from '../../../shared/ui/lists/badge.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
 import { placeholderRows } from '../../../shared/ui/lists/placeholder.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { pageHead } from '../../../shared/ui/page/page-head.ts'
 import { ListChoice } from '../../core/lists/list-choice.ts'
@@ -65,7 +66,7 @@ function view(): TemplateResult {
 
 function cardRows(found: GiftCard[]): TemplateResult {
   if (!found.length) return noCards()
-  return html`<div id="gc-list">${rows(list.first(found).map(cardRow), 'Gift cards')}</div>
+  return html`<div id="gc-list" ${stepped('Gift cards')}>${rows(list.first(found).map(cardRow))}</div>
     ${list.more(found.length, 'gift cards')}`
 }
 
@@ -104,6 +105,6 @@ function cardRow(card: GiftCard): TemplateResult {
     end: html`${fmt(balance)}<small>of ${fmt(initial_amount)}</small>`,
     onOpen: () => openCard(id),
     group: name,
-    actions: html`${copyButton(formatCode(code), 'code', 'Code copied.')}${cardMenu(card) ?? nothing}`,
+    actions: html`${copyButton(formatCode(code), 'code', 'Code copied.', name)}${cardMenu(card) ?? nothing}`,
   })
 }

@@ -26,7 +26,13 @@ export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions):
   const facts = [hasPayments ? `Last paid ${formatListDate(last)}` : 'No payments yet', methods.join(', ')]
   return html`<article class="jc badge-${PAYMENT_TONES[status]}" data-job-id=${job.id}>
     <div class="jc-line">
-      <button type="button" class="jc-title" aria-expanded=${isOpen} @click=${() => onToggle(job.id)}>
+      <button
+        type="button"
+        class="jc-title"
+        aria-label="#${job.jobNumber} ${jobTitle(job)}, ${name}"
+        aria-expanded=${isOpen}
+        @click=${() => onToggle(job.id)}
+      >
         <span class="jc-number">#${job.jobNumber}</span> ${jobTitle(job)}
       </button>
       <span class="pay-badges">

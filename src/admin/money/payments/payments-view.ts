@@ -1,6 +1,7 @@
 import { unseen } from '../../../shared/business/unseen.ts'
 import './payments-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { fmt } from '../../../shared/business/money.ts'
 import { isPartMissing, missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
@@ -21,6 +22,7 @@ import { labelled } from '../../../shared/ui/fields/labelled.ts'
 import { searchField } from '../../../shared/ui/fields/search-field.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
 import { stats } from '../../../shared/ui/lists/stat.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { pageHead } from '../../../shared/ui/page/page-head.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet.ts'
@@ -157,8 +159,12 @@ function cards(found: readonly PaymentRow[]): TemplateResult {
     return emptyState({ id: 'payments-empty', icon: 'card', title, isNarrowed })
   }
   const sorted = sortPayments(found, list.now.direction)
-  return html`<div class="card-grid" id="payments-list">${list
-    .first(sorted)
-    .map((row) => paymentCard(row, { isOpen: row.job.id === openId, onToggle: toggle }))}</div>
+  return html`<div class="card-grid" id="payments-list" ${stepped('Payments')}>
+      ${repeat(
+        list.first(sorted),
+        ({ job }) => job.id,
+        (row) => paymentCard(row, { isOpen: row.job.id === openId, onToggle: toggle }),
+      )}
+    </div>
     ${list.more(sorted.length, 'jobs')}`
 }

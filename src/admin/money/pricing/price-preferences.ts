@@ -13,6 +13,7 @@ import { percentField } from '../../../shared/ui/fields/amount-fields.ts'
 import { type AmountOrPercent, amountOrPercent } from '../../../shared/ui/fields/amount-or-percent.ts'
 import { switchRow } from '../../../shared/ui/fields/switch.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
+import { removes } from '../../../shared/ui/lists/removes.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import type { Form, Pane } from '../../core/slots/panes.ts'
@@ -93,8 +94,9 @@ type Fees = PriceDraft['fees']
 
 function feeRow(fees: Fees, at: number, set: (fees: Fees) => void): TemplateResult {
   const fee = fees[at]!
+  const name = fee.name || 'New fee'
   const change = (change: Partial<AmountOrPercent & { name: string }>) => set(fees.with(at, { ...fee, ...change }))
-  return html`<div class="adj-fee" role="group" aria-label=${fee.name || 'New fee'}>
+  return html`<div class="adj-fee" role="group" aria-label=${name}>
     ${field({
       id: `adj-fee-name-${at}`,
       label: 'Fee name',
@@ -102,7 +104,7 @@ function feeRow(fees: Fees, at: number, set: (fees: Fees) => void): TemplateResu
       attrs: { maxlength: 60, autocomplete: 'off' },
       onInput: (name) => change({ name }),
     })}
-    <button type="button" class="btn btn-icon" aria-label="Remove fee" @click=${() => set(fees.toSpliced(at, 1))}>
+    <button type="button" class="btn btn-icon" aria-label="Remove ${name}" @click=${removes(name, () => set(fees.toSpliced(at, 1)))}>
       ${icon('x')}
     </button>
     ${amountOrPercent({ id: `adj-fee-${at}`, label: 'Value', kinds: KINDS, given: fee, onChange: change })}

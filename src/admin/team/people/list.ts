@@ -124,7 +124,7 @@ function personCard(person: EmployeeRecord, hours: Hours | undefined, jobs: numb
       ${figure('Jobs This Week', jobs)} ${figure('Hours This Week', hours ? hm(hours.week) : '—')}
     </dl>
     <footer class="buttons">
-      <button type="button" class="btn" @click=${() => openPerson(person.id)}>View profile</button>
+      <button type="button" class="btn" aria-label="View profile of ${name}" @click=${() => openPerson(person.id)}>View profile</button>
       ${isOwnerRole() ? ownerButtons(person) : nothing}
     </footer>
   </article>`
@@ -147,6 +147,8 @@ function ownerButtons(person: EmployeeRecord): TemplateResult {
       showToast(failureText(`${employeeFullName(person)} ${what}`, error), 'error')
     }
   })
-  return html`<button type="button" class="btn" @click=${() => editPerson(person)}>Edit</button>
-    ${person.active ? nothing : html`<button type="button" class="btn" @click=${press}>Activate</button>`}`
+  return html`<button type="button" class="btn" aria-label="Edit ${employeeFullName(person)}" @click=${() => editPerson(person)}>
+      Edit
+    </button>
+    ${person.active ? nothing : html`<button type="button" class="btn" aria-label="Activate ${employeeFullName(person)}" @click=${press}>Activate</button>`}`
 }

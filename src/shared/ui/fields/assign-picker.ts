@@ -2,6 +2,7 @@ import './assign-picker.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { pushLayer } from '../layers/layers.ts'
 import { type AvatarOptions, avatar } from '../lists/avatar.ts'
+import { removes } from '../lists/removes.ts'
 import { icon } from '../page/icons.ts'
 
 /** Database ids are texts, local ids numbers; both are compared as text. */
@@ -123,8 +124,8 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
 
   private remove(id: Id): void {
     void this.choose(id, false)
-    // The button that had the focus is gone.
-    this.find(`.ap-remove, #${this.idp}-trigger`)?.focus()
+    // The button that had the focus is gone, and the next one would remove somebody else.
+    this.find(`#${this.idp}-trigger`)?.focus()
   }
 
   private onKey(event: KeyboardEvent): void {
@@ -167,7 +168,7 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
             type="button"
             class="btn btn-icon ap-remove"
             aria-label="Remove ${person.name}"
-            @click=${() => this.remove(person.id)}
+            @click=${removes(person.name, () => this.remove(person.id))}
           >
             ${icon('x')}
           </button>`

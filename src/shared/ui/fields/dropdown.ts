@@ -208,7 +208,12 @@ class Dropdown {
     const { panel, trigger, wrapper } = this
     wrapper.classList.add('open')
     trigger.ariaExpanded = 'true'
-    const removeLayer = pushLayer({ box: wrapper, onEscape: () => this.close(), passing: true })
+    const removeLayer = pushLayer({
+      box: wrapper,
+      onEscape: () => this.close(),
+      onTab: () => this.leave(),
+      passing: true,
+    })
     const outside = new AbortController()
     // The list goes with its field: scrolled away or no longer in the page.
     const sight = new IntersectionObserver(([seen]) => {
@@ -257,6 +262,12 @@ class Dropdown {
     this.select.selectedIndex = index
     this.select.dispatchEvent(new Event('change', { bubbles: true }))
     this.sync()
+  }
+
+  /** Whoever moves on with Tab has chosen, as in the browser's own lists. */
+  private leave(): void {
+    if (this.highlight >= 0 && this.highlight !== this.select.selectedIndex) this.choose(this.highlight)
+    this.close()
   }
 
   private press(event: Event): void {

@@ -3,9 +3,9 @@ import { copyText } from '../../platform/clipboard.ts'
 import { icon } from '../page/icons.ts'
 import { showToast } from './toast.ts'
 
-/** Copies a text; `what` names it to those who hear the page, `done` is said after it. */
-export function copyButton(text: string, what: string, done?: string): TemplateResult {
-  return html`<button type="button" class="btn btn-icon" aria-label="Copy ${what}" @click=${() => copyAndTell(text, what, done)}>
+/** Copies a text; `what` names it to those who hear the page, in lists with what it is `of`. `done` is said after it. */
+export function copyButton(text: string, what: string, done?: string, of = ''): TemplateResult {
+  return html`<button type="button" class="btn btn-icon" aria-label=${`Copy ${what} ${of}`.trim()} @click=${() => copyAndTell(text, what, done)}>
     ${icon('copy')}
   </button>`
 }

@@ -4,10 +4,13 @@ const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled, [type="hidden"]), select:not(:disabled), ' +
   'textarea:not(:disabled), [tabindex]:not([tabindex="-1"])'
 
+/** What is folded away has a place on the page all the same. */
+const OUT_OF_REACH = '[hidden], [inert], details:not([open]) > :not(summary)'
+
 /** What the Tab key can reach inside the box, in document order. */
 export function focusables(box: Element): HTMLElement[] {
   return [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) => element.tabIndex >= 0 && !element.closest('[hidden], [inert]') && element.getClientRects().length > 0,
+    (element) => element.tabIndex >= 0 && !element.closest(OUT_OF_REACH) && element.getClientRects().length > 0,
   )
 }
 

@@ -17,6 +17,8 @@ export interface Layer {
   alwaysOnTop?: boolean
   /** Menus and lists: the page behind stays alive, and Tab closes them and moves on. */
   passing?: boolean
+  /** What Tab does before it moves on, in place of `onEscape`. */
+  onTab?: () => void
   /** For passing layers with several stops: Tab walks through them before it closes the layer. */
   tabStops?: boolean
 }
@@ -105,7 +107,8 @@ function onTab(event: KeyboardEvent): void {
   let top = topLayer()
   while (top?.passing) {
     if (top.tabStops && hasStopAhead(event, top.box)) return
-    top.onEscape()
+    if (top.onTab) top.onTab()
+    else top.onEscape()
     if (topLayer() === top) break
     top = topLayer()
   }

@@ -22,18 +22,22 @@ const LIST_HEADING = ':scope > h2[tabindex="-1"]'
 export function rememberOpener(opener: Element | null = document.activeElement): () => void {
   const twin = opener && likeness(opener)
   const surroundings = ancestors(opener)
+  // What looks the same and stood there already belongs to another entry: a second press would act on that one.
+  const others = new Set<Element>(opener ? document.getElementsByTagName(opener.tagName) : [])
   return () => {
     const dialog = topDialog()
     const inFront = (element: Element) => isReachable(element) && (!dialog || dialog.contains(element))
     const near = surroundings.filter(inFront)
     const findTwin = (box: Element) =>
-      [...box.getElementsByTagName(opener!.tagName)].find((other) => inFront(other) && likeness(other) === twin)
+      [...box.getElementsByTagName(opener!.tagName)].find(
+        (other) => !others.has(other) && inFront(other) && likeness(other) === twin,
+      )
     const target =
       opener && opener !== document.body && inFront(opener)
         ? opener
         : (firstOf(near, findTwin) ??
           firstOf(near, (box) => box.querySelector(LIST_HEADING) ?? undefined) ??
-          firstOf(dialog ? [...near, dialog] : near, (box) => focusables(box)[0]) ??
+          firstOf(dialog ? [...near, dialog] : near, (box) => nextIn(box, opener)) ??
           dialog)
     ;(target as HTMLElement | null | undefined)?.focus({ preventScroll: true })
   }
@@ -68,6 +72,14 @@ function rememberCursor(field: HTMLTextAreaElement | HTMLInputElement): () => vo
     if (now === value || document.activeElement !== field) return
     field.setSelectionRange(placeIn(now, selectionStart!), placeIn(now, selectionEnd!))
   }
+}
+
+/** What comes after a button that stands there without use, else what comes first. */
+function nextIn(box: Element, opener: Element | null): HTMLElement | undefined {
+  const found = focusables(box)
+  const isAfter = (element: Element) =>
+    opener && box.contains(opener) && opener.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING
+  return found.find(isAfter) ?? found[0]
 }
 
 function firstOf<T>(boxes: Element[], find: (box: Element) => T | undefined): T | undefined {

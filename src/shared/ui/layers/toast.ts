@@ -1,4 +1,5 @@
 import './toast.css'
+import { failureOfBusy } from './failure-note.ts'
 
 export type ToastType = 'success' | 'error'
 
@@ -19,7 +20,11 @@ export function showToast(message: string, type?: ToastType): void {
   for (const other of shown.keys()) if (other.isEqualNode(toast)) remove(other)
   container().append(toast)
   shown.set(toast, performance.now())
-  setTimeout(leave, SHOWN_MS, toast)
+  const stay = type === 'error' ? failureOfBusy(message) : undefined
+  setTimeout(() => {
+    leave(toast)
+    stay?.()
+  }, SHOWN_MS)
 }
 
 /** Whether somebody was told something since then, as `performance.now()` counts. */

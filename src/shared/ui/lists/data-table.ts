@@ -1,6 +1,7 @@
 import './data-table.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { stepped } from './stepped.ts'
 
 export interface Column<Row> {
   label: string
@@ -38,7 +39,7 @@ export function dataTable<Row>(options: DataTableOptions<Row>): TemplateResult {
       : name.cell(row)
   const hasSums = columns.some(({ sum }) => sum !== undefined)
   return html`<div class="dtb">
-    <table role="table" aria-label=${label}>
+    <table role="table" aria-label=${label} ${onOpen ? stepped() : nothing}>
       <thead role="rowgroup" class="dtb-cols">
         <tr role="row">
           ${options.columns.map(

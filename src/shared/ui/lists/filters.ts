@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { moveAlong } from '../layers/focus.ts'
+import { oneStop } from './stepped.ts'
 
 export interface Filter<V extends string> {
   value: V
@@ -21,7 +21,7 @@ export interface FiltersOptions<V extends string> {
 /** What a list leaves out. The line scrolls sideways where it is too long. */
 export function filters<V extends string>({ id, label, filters, value, onPick }: FiltersOptions<V>): TemplateResult {
   const isOn = (filter: V) => (typeof value === 'string' ? filter === value : value.includes(filter))
-  return html`<div class="chips" role="toolbar" id=${id ?? nothing} aria-label=${label} @keydown=${moveAlong}>
+  return html`<div class="chips" role="toolbar" id=${id ?? nothing} aria-label=${label} ${oneStop()}>
     ${filters.map(
       (filter) =>
         html`<button

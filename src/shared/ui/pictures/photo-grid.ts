@@ -1,6 +1,7 @@
 import './photo-grid.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { removes } from '../lists/removes.ts'
 import { icon } from '../page/icons.ts'
 
 export interface Photo {
@@ -72,7 +73,7 @@ function removeButton<P extends Photo>(photo: P, at: number, { onRemove }: Photo
     type="button"
     class="photos-remove"
     aria-label="Remove ${photoName(photo, at)}"
-    @click=${() => onRemove(photo)}
+    @click=${removes(photoName(photo, at), () => onRemove(photo))}
   >
     ${icon('x')}
   </button>`

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
 import { failureText } from '../../../platform/rows.ts'
 import { endTyping } from '../../fields/date-time-fields.ts'
+import { announce } from '../../layers/announce.ts'
 import { keepFocus, rememberOpener } from '../../layers/opener.ts'
 import { hasToastSince, showToast } from '../../layers/toast.ts'
 import { icon } from '../../page/icons.ts'
@@ -271,8 +272,11 @@ class Sheet implements SheetEntry {
       this.fail(error)
     }
     // Most screens say themselves what they did.
-    if (this.state === 'left' && answer !== false && !hasToastSince(start)) {
-      showToast(reason === 'deleted' ? 'Deleted' : 'Saved', 'success')
+    if (answer !== false && !hasToastSince(start)) {
+      const done = reason === 'deleted' ? 'Deleted' : 'Saved'
+      if (this.state === 'left') showToast(done, 'success')
+      // The rest see the sheet close.
+      else announce(done)
     }
     if (this.isClosed) return
     this.setBusy(false)

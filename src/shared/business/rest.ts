@@ -1,4 +1,4 @@
-import { changed } from '../shared/business/store.ts'
+import { changed } from './store.ts'
 
 /** The next button stands where the last one was: a glove that taps twice means one step. */
 const REST_MS = 1500
