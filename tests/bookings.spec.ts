@@ -356,7 +356,7 @@ test('what waits is one line on other views until somebody unfolds it', async ({
   await expect(sale).toBeVisible()
   await page.getByRole('button', { name: 'Payments', exact: true }).click()
   await expect(sale).toBeHidden()
-  await page.getByRole('button', { name: /New Gift Card Sales 1/ }).click()
+  await page.getByRole('button', { name: /^New Booking Requests 2 .*New Gift Card Sales 1/ }).click()
   await expect(sale).toBeVisible()
 })
 

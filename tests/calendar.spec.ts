@@ -114,7 +114,10 @@ test('on a small laptop the day begins on the first screen, and what opens there
   await expect(page.getByRole('button', { name: 'Next period' })).toBeInViewport({ ratio: 1 })
 })
 
-test('what begins after the hours of the calendar says when', async ({ page, owner }) => {
+test('what begins after the hours of the calendar says when, and a private event what it is', async ({
+  page,
+  owner,
+}) => {
   const late = { service_time: '8:15 PM' }
   const { data } = await owner.from('jobs').update(late).eq('id', JOB.todayUnassigned).select('id')
   expect(data).toHaveLength(1)
@@ -123,6 +126,11 @@ test('what begins after the hours of the calendar says when', async ({ page, own
   await expect(page.locator('#week-grid').getByRole('button', { name: /Imani Brooks.*8:15 PM/ })).toHaveText(
     /^\s*8:15 PM/,
   )
+  const title = page
+    .locator('#week-grid')
+    .getByRole('button', { name: /^Dentist.*Private/ })
+    .getByText('Dentist')
+  expect((await title.boundingBox())!.width).toBeGreaterThan(40)
 })
 
 async function clockAt(page: Page, day: Day, minutes: number): Promise<void> {

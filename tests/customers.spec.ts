@@ -50,6 +50,11 @@ test('customers are found by digits, names without accents and stage, and export
     for (const name of found) await expect(names(page).filter({ hasText: name })).toBeVisible()
   }
   await search.fill('')
+
+  // A large business is long to read: only those on the screen, and what changed.
+  const asked = [/customers\?.*id=in/, /changed_since/].map((part) => page.waitForRequest(part))
+  await page.getByRole('button', { name: 'Refresh customers' }).click()
+  await Promise.all(asked)
   await count.click()
   await page.getByRole('menuitemradio', { name: 'Lead' }).click()
   await expect(count).toHaveText('Lead 2')

@@ -36,12 +36,12 @@ test('a job that moved is pinned at its new address, and the place is kept', asy
   await expect(page.getByRole('dialog')).toContainText('Nora Whitfield')
 })
 
-for (const [answer, does] of [
-  ['slow', 'stays silent'],
-  ['down', 'refuses'],
-  ['none', 'does not know the address'],
+for (const [answer, does, until] of [
+  ['slow', 'stays silent', 'map is opened again'],
+  ['down', 'refuses', 'map is opened again'],
+  ['none', 'does not know the address', 'page is loaded anew'],
 ] as const) {
-  test(`a service that ${does} costs one job its pin until the map is opened again`, async ({ page, local, owner }) => {
+  test(`a service that ${does} costs one job its pin until the ${until}`, async ({ page, local, owner }) => {
     await owner.from('jobs').update({ lat: null, lng: null }).in('id', [JOB.todayConfirmed, JOB.todayUnassigned])
     await local('switches', { maps: answer })
     await openMap(page)
@@ -49,6 +49,12 @@ for (const [answer, does] of [
     await expect(row(page, NORA)).toContainText('No location')
     await openCalendarView(page, 'Week')
     await openCalendarView(page, 'Map')
+    if (answer === 'none') {
+      await expect(pin(page, IMANI)).toBeVisible()
+      await expect(row(page, NORA)).toContainText('No location')
+      await page.reload()
+      await openCalendarView(page, 'Map')
+    }
     await expect(pin(page, NORA)).toBeVisible()
   })
 }

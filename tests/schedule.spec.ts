@@ -18,7 +18,8 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
   const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
   await openTeamSchedule(page)
-  await expect(page.getByRole('columnheader')).toHaveCount(6)
+  // The work days, and the Sunday on which somebody has a job.
+  await expect(page.getByRole('columnheader')).toHaveCount(7)
   for (const person of ['Tessa Ruiz', 'Theo Grant']) {
     await expect(rowOf(page, person).getByRole('button', { name: "10:00 AM — Siobhán O'Keefe" })).toBeVisible()
   }

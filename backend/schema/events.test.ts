@@ -56,10 +56,10 @@ describe('laying out a series', () => {
       ['03-06', '03-09', '03-13'],
     ],
     [
-      'monthly on the 31st',
-      { freq: 'monthly', until: '2026-08-31' },
-      '2026-03-31',
-      ['03-31', '05-31', '07-31', '08-31'],
+      'monthly on the 31st, or the last day of shorter months',
+      { freq: 'monthly', until: '2026-06-30' },
+      '2026-01-31',
+      ['01-31', '02-28', '03-31', '04-30', '05-31', '06-30'],
     ],
   ])('%s', async (_, repeat_rule, event_date, expected) => {
     await save({ repeat_rule, event_date, end_date: event_date })
@@ -294,7 +294,13 @@ it('gives a repeated request to repeat an event no second effect', async () => {
 })
 
 it.each([
-  ['to a later day', '2026-01-30', '2026-03-31', ['01-31', '03-31', '05-31', '07-31'], '2026-07-31'],
+  [
+    'to a later day',
+    '2026-01-30',
+    '2026-03-31',
+    ['01-31', '02-28', '03-31', '04-30', '05-31', '06-30', '07-31'],
+    '2026-07-31',
+  ],
   [
     'to a day that every month has',
     '2026-01-31',
@@ -316,6 +322,16 @@ it.each([
   expect(await days()).toEqual(expected)
   expect((await stored())[0]?.until).toBe(until)
   expect(await idOn(to.slice(5))).toBe(id)
+})
+
+it('goes on with every month after a monthly series was moved from a short one', async () => {
+  await save({ ...on('2026-01-31'), repeat_rule: { freq: 'monthly', until: null } })
+  await staff.db.exec(
+    `update app.event_series set laid_to = '2026-03-30'; delete from events where event_date > '2026-03-30'`,
+  )
+  await save({ id: await idOn('02-28'), ...on('2026-02-15') }, 'all')
+  await staff.value(staff.who('owner'), 'select events_extend()')
+  expect((await days()).slice(0, 4)).toEqual(['01-15', '02-15', '03-15', '04-15'])
 })
 
 it('moves a monthly series without bringing deleted dates back', async () => {
@@ -385,7 +401,9 @@ it('adds dates to a series whose rows were put there without it', async () => {
     '01-31 Old',
     '02-03 Old',
     '03-31 Old',
+    '04-30 Old',
     '05-31 Old',
+    '06-30 Old',
   ])
 })
 

@@ -22,8 +22,8 @@ const receive = (from: string, body: string, id: string | null = null) =>
   staff.value(SERVICE, `select app.receive_text('demo', $1, $2, null, $3)`, [from, body, id])
 type Person = Parameters<Staff['who']>[0]
 const unread = (name: Person) => staff.value(staff.who(name), 'select sms_unread_count()')
-const threads = (name: Person) =>
-  staff.rows(staff.who(name), 'select thread_key as key, last_body as last, unread from sms_thread_list(300)')
+const threads = (name: Person, most = 300) =>
+  staff.rows(staff.who(name), 'select thread_key as key, last_body as last, unread from sms_thread_list($1)', [most])
 
 describe('conversations with customers', () => {
   it('find their customer, and each person has their own unread count', async () => {
@@ -43,6 +43,8 @@ describe('conversations with customers', () => {
 
     await staff.value(staff.who('manager'), 'select sms_mark_read($1)', [ANN])
     expect([await unread('manager'), await unread('owner'), await unread('tech')]).toEqual([2, 4, 2])
+    // However long the list is, what is counted can be found.
+    expect(await threads('manager', 1)).toEqual(all.slice(0, 2))
     await receive('7325550151', 'Still here')
     expect(await unread('manager')).toBe(3)
   })

@@ -43,7 +43,9 @@ provideViews({
   settings: async () => (await import('./core/frame/settings-view.ts')).settingsView,
 })
 
-// Each area brings its screens for the others, and its alerts.
+// Each area brings its screens for the others, and its alerts: those come first that customers wait behind.
+bookings.install()
+invoiceActivity.install()
 calendar.install()
 jobs.install()
 estimates.install()
@@ -51,9 +53,7 @@ collect.install()
 team.install()
 customers.install()
 giftCards.install()
-invoiceActivity.install()
 invoices.install()
-bookings.install()
 messages.install()
 payments.install()
 pricing.install()

@@ -26,6 +26,11 @@ begin
   end if;
 end $$;
 
+-- The day of a month, given by its first day, or the month's last one where it is shorter.
+create function app.day_in(p_month date, p_day int) returns date
+language sql immutable
+as $$ select least(p_month + p_day - 1, (p_month + interval '1 month')::date - 1) $$;
+
 -- The dates of a rule in a period.
 create function app.series_dates(p_rule jsonb, p_month_day int, p_from date, p_to date) returns date[]
 language plpgsql immutable
@@ -40,7 +45,7 @@ begin
     where case p_rule ->> 'freq'
       when 'daily' then true
       when 'weekly' then p_rule -> 'weekdays' @> to_jsonb(extract(dow from day)::int)
-      when 'monthly' then extract(day from day) = p_month_day
+      when 'monthly' then day::date = app.day_in(date_trunc('month', day)::date, p_month_day)
     end);
 end $$;
 
@@ -134,11 +139,6 @@ begin
   perform app.add_dates(series, dates[2:]);
 end $$;
 
--- Null for a day that the month, given by its first day, doesn't have.
-create function app.day_in(p_month date, p_day int) returns date
-language sql immutable
-as $$ select p_month + p_day - 1 where extract(month from p_month + p_day - 1) = extract(month from p_month) $$;
-
 -- The months that a monthly series has been laid out in, from a first date on, with its day before and after a move.
 create function app.moved_months(p_series app.event_series, p_first date, p_from date, p_to date)
 returns table (before date, after date)
@@ -150,7 +150,7 @@ as $$
         - extract(year from p_from) * 12 - extract(month from p_from))::int))::date, extract(day from p_to)::int)
   from generate_series(date_trunc('month', p_first::timestamp), p_series.laid_to::timestamp, interval '1 month') start,
     lateral (select start::date as month) m
-  where least(month + p_series.month_day - 1, (month + interval '1 month')::date - 1)
+  where app.day_in(month, p_series.month_day)
     between p_first and least(p_series.laid_to, (p_series.event #>> '{repeat_rule,until}')::date)
 $$;
 
@@ -167,18 +167,15 @@ declare
   laid date := series.laid_to + days;
   first_day date;
   last_moved date;
-  added date[] := '{}';
 begin
   -- From there on it will be laid out again.
   perform app.check_span(laid, app.today(series.business_id));
   if rule ->> 'freq' = 'monthly' then
     select min(event_date) into first_day from events where series_id = p_series;
-    select max(after), coalesce(array_agg(after) filter (where before is null and after is not null), '{}')
-    into last_moved, added from app.moved_months(series, first_day, p_from, p_to);
-    laid := greatest(laid, last_moved);
+    select max(after) into last_moved from app.moved_months(series, first_day, p_from, p_to);
     last_day := case when last_day is not null then greatest(last_day, last_moved) end;
-    delete from events where series_id = p_series
-      and event_date in (select before from app.moved_months(series, first_day, p_from, p_to) where after is null);
+    -- Months differ in how far their date moves: what follows the last one is laid out later.
+    laid := case when series.laid_to >= (rule ->> 'until')::date then last_day else coalesce(last_moved, laid) end;
   elsif rule ->> 'freq' = 'weekly' then
     rule := rule || jsonb_build_object('weekdays', (
       select jsonb_agg(weekday order by weekday) from (
@@ -195,7 +192,6 @@ begin
   where moved.id = e.id;
   update app.event_series set month_day = extract(day from p_to), laid_to = laid where id = p_series;
   perform app.set_series_rule(p_series, rule || jsonb_build_object('until', last_day));
-  perform app.add_dates(p_series, added);
 end $$;
 
 -- Gives a series another rule. Dates that both rules have stay as they are, changed or deleted; the others come or go.

@@ -1,66 +1,64 @@
 -- Texts with customers and chats between colleagues.
 
--- The texts that the caller may read, each with the key of its conversation.
-create function app.seen_texts() returns table (thread_key text, message sms_messages)
-language plpgsql stable security definer set search_path = public, pg_temp
+-- The texts that the caller may read, each with the key of its conversation. Written so that the database can weave it into
+-- the questions below, which then read no more than they need.
+create function app.seen_texts() returns table (thread_key text, id uuid, created_at timestamptz, customer_id uuid,
+  phone text, direction text, action text, body text)
+language sql stable
 as $$
-declare
-  business constant text := app.business();
-  everyone constant boolean := not app.can('misc', 'assigned_only');
-begin
-  if app.can('messages', 'view') then
-    return query select coalesce(m.customer_id::text, m.phone), m from sms_messages m
-      where m.business_id = business
-        and (everyone or m.customer_id in (select app.customers_of_seen_jobs()));
-  end if;
-end $$;
+  select coalesce(m.customer_id::text, m.phone), m.id, m.created_at, m.customer_id, m.phone, m.direction, m.action, m.body
+  from public.sms_messages m
+  where m.business_id = (select app.business()) and (select app.can('messages', 'view'))
+    and ((select not app.can('misc', 'assigned_only')) or m.customer_id in (select app.customers_of_seen_jobs()))
+$$;
 
--- `phone` is the number of the newest text, `writer` that of the newest one that somebody sent to the business.
+-- How many texts the caller has not read in each conversation that has any.
+create function app.unread_texts() returns table (thread_key text, texts int)
+language sql stable
+as $$
+  select t.thread_key, count(*)::int
+  from app.seen_texts() t
+  left join app.sms_reads mark on mark.employee_id = (select app.me()) and mark.thread_key = t.thread_key
+  where t.direction = 'inbound'
+    and t.created_at > coalesce(mark.read_at, (select created_at from public.employees where id = (select app.me())))
+    and t.phone not in (select phone from public.sms_blocks where business_id = (select app.business()))
+  group by t.thread_key
+$$;
+
+-- The newest conversations, and every other one with unread texts: what is counted can be found. `phone` is the number of
+-- the newest text, `writer` that of the newest one that somebody sent to the business.
 create function public.sms_thread_list(p_limit int)
 returns table (thread_key text, customer_id uuid, phone text, last_at timestamptz, last_body text,
   last_direction text, last_action text, unread int, writer text)
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 #variable_conflict use_column
-declare
-  business constant text := app.business();
-  person constant uuid := app.me();
-  joined constant timestamptz := (select created_at from employees where id = person);
 begin
   perform app.require(app.can('messages', 'view'));
   return query
-    with texts as materialized (
-      select t.thread_key, (t.message).* from app.seen_texts() t
-    ), newest as (
-      select distinct on (t.thread_key) t.* from texts t order by t.thread_key, t.created_at desc, t.id
-    ), heard as (
-      select distinct on (t.thread_key) t.thread_key, t.phone from texts t where t.direction = 'inbound'
-      order by t.thread_key, t.created_at desc, t.id
-    ), waiting as (
-      select t.thread_key, count(*)::int as texts
-      from texts t
-      left join app.sms_reads mark on mark.employee_id = person and mark.thread_key = t.thread_key
-      where t.direction = 'inbound'
-        and t.created_at > coalesce(mark.read_at, joined)
-        and t.phone not in (select phone from sms_blocks where business_id = business)
-      group by t.thread_key
+    with threads as (
+      select t.thread_key, max(t.created_at) as last_at from app.seen_texts() t group by t.thread_key
+    ), listed as (
+      (select t.thread_key from threads t order by t.last_at desc limit p_limit)
+      union select u.thread_key from app.unread_texts() u
     )
-    select n.thread_key, n.customer_id, n.phone, n.created_at, n.body, n.direction, n.action, coalesce(w.texts, 0),
+    select n.thread_key, n.customer_id, n.phone, n.created_at, n.body, n.direction, n.action, coalesce(u.texts, 0),
       h.phone
-    from newest n left join waiting w on w.thread_key = n.thread_key left join heard h on h.thread_key = n.thread_key
-    order by n.created_at desc, n.id
-    limit p_limit;
+    from listed l
+    cross join lateral (
+      select t.* from app.seen_texts() t where t.thread_key = l.thread_key order by t.created_at desc, t.id limit 1
+    ) n
+    left join lateral (
+      select t.phone from app.seen_texts() t where t.thread_key = l.thread_key and t.direction = 'inbound'
+      order by t.created_at desc, t.id limit 1
+    ) h on true
+    left join app.unread_texts() u on u.thread_key = l.thread_key
+    order by n.created_at desc, n.id;
 end $$;
 
 create function public.sms_unread_count() returns int
-language plpgsql stable security definer set search_path = public, pg_temp
-as $$
-begin
-  if not app.can('messages', 'view') then
-    return 0;
-  end if;
-  return (select coalesce(sum(unread), 0) from sms_thread_list(null));
-end $$;
+language sql stable security definer set search_path = public, pg_temp
+as $$ select coalesce(sum(texts), 0)::int from app.unread_texts() $$;
 
 create function public.sms_mark_read(p_thread text) returns void
 language plpgsql security definer set search_path = public, pg_temp
@@ -280,7 +278,7 @@ as $$
   update team_messages set read_at = now() where recipient_id = app.me() and sender_id = p_peer and read_at is null
 $$;
 
-revoke execute on function app.seen_texts, app.receive_text, app.adopt_texts, app.hand_on_texts,
+revoke execute on function app.seen_texts, app.unread_texts, app.receive_text, app.adopt_texts, app.hand_on_texts,
   public.sms_thread_list, public.sms_unread_count,
   public.sms_mark_read, public.sms_set_star, public.sms_set_block, public.team_thread_list, public.team_unread_count,
   public.team_members, public.team_send, public.team_mark_read from public;

@@ -30,13 +30,14 @@ const percent: Write = (value) => `${value}%`
 export function keyFigures(figures: Figures, period: AnalyticsRange, today: Date): TemplateResult {
   const now = valuesIn(figures, period)
   const before = valuesIn(figures, previousRange(period, today))
-  const tile = (label: string, key: keyof typeof now, write: Write) => {
+  const tile = (label: string, key: keyof typeof now, write: Write, includes = '') => {
     const value = now[key]
-    return { label, value: value === null ? '—' : write(value), note: change(value, before[key]) }
+    const note = html`${includes}${change(value, before[key])}`
+    return { label, value: value === null ? '—' : write(value), note }
   }
   return stats(
     [
-      tile('Revenue', 'revenue', fmt),
+      tile('Revenue', 'revenue', fmt, 'With tax · '),
       tile('Collected', 'collected', fmt),
       tile('Jobs completed', 'completed', count),
       tile('Average ticket', 'avgTicket', fmt),

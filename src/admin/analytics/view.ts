@@ -1,5 +1,5 @@
 import './analytics.css'
-import { html, render, type TemplateResult } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { formatShortDate } from '../../shared/business/formats.ts'
 import { packageNames } from '../../shared/business/package-names.ts'
 import { canDo } from '../../shared/business/person.ts'
@@ -9,7 +9,8 @@ import { JOBS, oncePerChange, PROPOSALS } from '../../shared/business/store.ts'
 import { deviceToday } from '../../shared/business/today.ts'
 import { statusLabel, statusSlug } from '../../shared/rules/jobs/job-status.ts'
 import * as TovrenaAnalytics from '../../shared/rules/lists/analytics.ts'
-import { datePlusDays } from '../../shared/rules/time/days.ts'
+import { datePlusDays, dayNumber } from '../../shared/rules/time/days.ts'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { filters } from '../../shared/ui/lists/filters.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
@@ -58,12 +59,19 @@ function view(): TemplateResult {
       filters: TovrenaAnalytics.RANGES.map((value) => ({ value, label: TovrenaAnalytics.RANGE_LABEL[value] })),
     }),
   })}
-    ${ownJobsNotice()} ${keyFigures({ jobs, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, deviceToday())}
+    ${ownJobsNotice()} ${beginsToday(period) ? justBegun() : nothing}
+    ${keyFigures({ jobs, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, deviceToday())}
     <div id="an-charts" @pointerover=${markEvents} @pointerout=${markEvents} @focusin=${markEvents} @focusout=${markEvents} @keydown=${markEvents}>
       ${cards(jobs, period, weekStart).map(chartCard)}
     </div>
     <div id="an-tip" role="tooltip" hidden></div>`
 }
+
+const beginsToday = ({ start }: TovrenaAnalytics.AnalyticsRange) => dayNumber(start) === dayNumber(deviceToday())
+
+/** Nearly all figures are zero then. */
+const justBegun = () =>
+  noticeBar({ text: `${TovrenaAnalytics.RANGE_LABEL[chosen.range]} began today, so there is little to show yet.` })
 
 function chooseRange(range: TovrenaAnalytics.RangeKey): void {
   chosen.range = range
@@ -99,7 +107,7 @@ function cards(
     {
       id: 'rev',
       title: 'Revenue over time',
-      subtitle: `Completed jobs, by ${revenue[0]?.byWeek ? 'week' : 'day'}`,
+      subtitle: `Completed jobs with tax, by ${revenue[0]?.byWeek ? 'week' : 'day'}`,
       valueHead: 'Revenue',
       rows: revenue.map((bucket) => ({ label: bucketLabel(bucket), value: bucket.value })),
       isMoney: true,
@@ -120,7 +128,7 @@ function cards(
     {
       id: 'svc',
       title: 'Top services',
-      subtitle: 'Revenue from completed jobs',
+      subtitle: 'Revenue from completed jobs, with tax',
       valueHead: 'Revenue',
       rows: TovrenaAnalytics.topServices(jobs, period, 8, packageNames()),
       isMoney: true,

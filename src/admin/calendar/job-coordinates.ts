@@ -7,36 +7,45 @@ import { type Point, pointOf } from '../../shared/rules/jobs/place.ts'
 
 /** Finds where jobs are, once for each address: what was found is kept with the job, or with the shop of the job. */
 
-/** Addresses that the maps service does not know, or did not answer for. */
-let failed = new Set<string>()
+/** What the service said about addresses, as long as the page lives: a long list must not use up the day's allowance. */
+const known = new Map<string, Point | 'unknown'>()
+/** Addresses that it did not answer for. */
+let silent = new Set<string>()
 
 export function forgetFailures(): void {
-  failed = new Set()
+  silent = new Set()
 }
 
-export const jobPoint = (job: JobRecord) => pointOf(job, SHOPS)
+export function jobPoint(job: JobRecord): Point | null {
+  const found = known.get(jobPlace(job).address)
+  return pointOf(job, SHOPS) ?? (found === 'unknown' ? null : (found ?? null))
+}
 
 export function isToBeFound(job: JobRecord): boolean {
   const { address } = jobPlace(job)
-  return Boolean(address) && !failed.has(address) && !jobPoint(job)
+  return Boolean(address) && !known.has(address) && !silent.has(address) && !jobPoint(job)
 }
 
-export async function findJobPoint(job: JobRecord): Promise<void> {
+/** Answers whether the service did. */
+export async function findJobPoint(job: JobRecord): Promise<boolean> {
   const { kind, address } = jobPlace(job)
   const point = await findPoint(address)
   // The job may have moved while the service was looking.
-  if (!point || jobPlace(job).address !== address) return
-  if (kind === 'shop') await keepWithShop(job.shopId!, address, point)
-  else await keepWithJob(job, address, point)
+  if (point && jobPlace(job).address === address) {
+    if (kind === 'shop') await keepWithShop(job.shopId!, address, point)
+    else await keepWithJob(job, address, point)
+  }
+  return known.has(address)
 }
 
 export async function findPoint(address: string): Promise<Point | null> {
-  if (!address || failed.has(address)) return null
+  if (!address || silent.has(address)) return null
   // A question from before the failures were forgotten does not count among the new ones.
-  const failures = failed
-  const point = await geocode(address)
-  if (!point) failures.add(address)
-  return point
+  const failures = silent
+  const answer = known.get(address) ?? (await geocode(address))
+  if (answer) known.set(address, answer)
+  else failures.add(address)
+  return answer === 'unknown' ? null : answer
 }
 
 async function keepWithJob(job: JobRecord, address: string, { lat, lng }: Point): Promise<void> {

@@ -22,8 +22,10 @@ import { calVisibleJobs } from './visible-jobs.ts'
 
 /** The week's jobs on a map, numbered by time of day, with a list of all of them below. */
 
-/** Addresses that are looked up for one drawing, so that a long list does not use up the day's allowance. */
-const MOST_LOOKUPS = 25
+/** After so many questions without an answer the service is left alone until somebody comes back to the map. */
+const MOST_SILENT = 3
+/** It answers nothing to those who ask too fast. */
+const PAUSE_MS = 1000
 
 const TONES: Record<string, string> = {
   quote: '--st-quote',
@@ -38,7 +40,6 @@ let jobs: JobRecord[] = []
 /** Changes with everything that makes the map move to its pins. */
 let occasion = ''
 let openings = 0
-let lookupsLeft = 0
 let map: PinMap | null = null
 let unavailable = false
 let tapped: string | null = null
@@ -55,7 +56,6 @@ export function renderMapView(host: HTMLElement): void {
   area = host
   jobs = byClock(calVisibleJobs(start, end))
   occasion = JSON.stringify([openings, dayNumber(start), dayNumber(end), state.calAssigned, state.calHide])
-  lookupsLeft = MOST_LOOKUPS
   paint()
   void findPlaces()
 }
@@ -76,10 +76,12 @@ const findPlaces = oneAtATime(async () => {
     if (!maps) return
     map ??= new PinMap(maps, area.querySelector<HTMLElement>('.cm-canvas')!)
     paint()
-    for (let job = nextJob(); job; job = nextJob()) {
-      lookupsLeft -= 1
-      await findJobPoint(job)
+    let silent = 0
+    for (let job = nextJob(); job && silent < MOST_SILENT; job = nextJob()) {
+      const isAnswered = await findJobPoint(job)
+      silent = isAnswered ? 0 : silent + 1
       paint()
+      if (!isAnswered) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
     }
     if (!jobs.some(jobPoint)) await showTown()
     map?.settle()
@@ -89,7 +91,7 @@ const findPlaces = oneAtATime(async () => {
 })
 
 const isOnScreen = () => area.isConnected && !area.closest('[hidden]')
-const nextJob = () => (lookupsLeft > 0 && isOnScreen() ? jobs.find(isToBeFound) : undefined)
+const nextJob = () => (isOnScreen() ? jobs.find(isToBeFound) : undefined)
 
 async function showTown(): Promise<void> {
   const { address, city, state, zip } = (APP_CONFIG.settings ?? {}) as Record<string, string | null>

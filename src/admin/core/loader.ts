@@ -134,9 +134,12 @@ const loadEverything = oneAtATime(async () => {
   void answers.extendEvents()
 })
 
+/** Reads what others changed, for people who don't want to wait until the page hears of it. */
+export let readChanges: () => Promise<void> = loadAllData
+
 // What colleagues, customers and the phones do shows on open pages too.
-whenEntered(() =>
-  followRecords({
+whenEntered(() => {
+  readChanges = followRecords({
     jobs: (ids) => loadJobs(ids),
     events: (ids) => answers.readEventsAgain(ids),
     customers: readCustomers,
@@ -144,8 +147,8 @@ whenEntered(() =>
     proposals: readEstimates,
     // Only the Owner has read the row itself.
     ...answers.listsToFollow(loadAllData, () => (settingsRow.now ? refreshSettings() : answers.readSettingsAgain())),
-  }),
-)
+  })
+})
 
 // What could not be read without a network follows once there is one.
 window.addEventListener('online', () => {

@@ -1,5 +1,7 @@
 import './list.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { UNREACHABLE } from '../../shared/business/answers.ts'
+import { readCustomers } from '../../shared/business/customers.ts'
 import { formatListDate } from '../../shared/business/formats.ts'
 import { fmt } from '../../shared/business/money.ts'
 import { isPartMissing, missingNotice, onceAllIsThere } from '../../shared/business/part-missing.ts'
@@ -12,6 +14,7 @@ import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { firstLetters } from '../../shared/rules/values/text.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { menuButton } from '../../shared/ui/layers/menu-button.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 import { avatar } from '../../shared/ui/lists/avatar.ts'
 import { dataTable } from '../../shared/ui/lists/data-table.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
@@ -21,7 +24,7 @@ import { icon } from '../../shared/ui/page/icons.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
 import { ListChoice } from '../core/lists/list-choice.ts'
 import { STAGE_LABEL, stageBadge } from '../core/lists/stage-badge.ts'
-import { loadAllData } from '../core/loader.ts'
+import { loadAllData, readChanges } from '../core/loader.ts'
 import { knownStage, knownStages, ownJobsNotice } from '../core/own-jobs.ts'
 import type { View } from '../core/views.ts'
 import { exportCustomers } from './export.ts'
@@ -85,10 +88,22 @@ const refreshButton = () => html`<button
   id="customers-refresh"
   class="btn btn-icon"
   aria-label="Refresh customers"
-  @click=${busyClick(loadAllData)}
+  @click=${busyClick(refresh)}
 >
   ${icon('refresh')}
 </button>`
+
+/** What is shown, and what changed: a large business is long to read. */
+async function refresh(): Promise<void> {
+  if (isPartMissing()) return loadAllData()
+  const shown = list.first(choose()(list.now)).map(({ id }) => id)
+  try {
+    await Promise.all([readCustomers(shown), readChanges()])
+  } catch (error) {
+    console.warn('[customers] not read anew:', error)
+    showToast(UNREACHABLE, 'error')
+  }
+}
 
 function table(found: readonly ListedCustomer[]): TemplateResult {
   const rows = list.first(found).map((customer) => {

@@ -16,18 +16,20 @@ import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { redraw, type View } from '../core/views.ts'
 import { canSend, chosenRecipients, draft, finalText, type Kind, sendCampaign } from './campaign-draft.ts'
 import { lists, loadLists } from './campaign-lists.ts'
-import { recipientList } from './recipient-list.ts'
+import { listed, recipientList } from './recipient-list.ts'
 
 /** One text to many customers, and what became of the last ones. */
 export const campaignsView: View = {
   draw: (host) => render(view(), host),
   opened() {
+    listed.toTop()
     lists.recipients = null
     lists.campaigns = null
     void load()
   },
-  left() {
+  left(host) {
     draft.text = ''
+    render(nothing, host)
   },
   follows: { kinds: ['campaigns', 'customers'], readAgain: load },
 }

@@ -7,13 +7,14 @@ import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { tickBox } from '../../shared/ui/fields/tick-box.ts'
 import { filters } from '../../shared/ui/lists/filters.ts'
+import { ListChoice } from '../core/lists/list-choice.ts'
 import { STAGE_LABEL } from '../core/lists/stage-badge.ts'
 import { knownStages } from '../core/own-jobs.ts'
 import { redraw } from '../core/views.ts'
 import { chosenRecipients, customersCount, draft } from './campaign-draft.ts'
 import { lists, type Recipient } from './campaign-lists.ts'
 
-const choice = { stage: 'all' as Stage | 'all', query: '' }
+export const listed = new ListChoice(50, { stage: 'all' as Stage | 'all', query: '' })
 
 /**
  * Lets the person tick customers, one by one or a whole group at once. Who of them is reached, the server decides:
@@ -35,12 +36,12 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
     </p>`
   }
   // Most stages follow from the jobs.
-  const stage = isPartMissing() ? 'all' : choice.stage
-  const shown = filterCustomers(recipients, { ...choice, stage, jobs: JOBS })
+  const stage = isPartMissing() ? 'all' : listed.now.stage
+  const shown = filterCustomers(recipients, { ...listed.now, stage, jobs: JOBS })
   const isTicked = ({ id }: Recipient) => draft.ticked.has(id)
   const hidden = chosenRecipients().length - shown.filter(isTicked).length
   return html`<div class="toolbar">
-      ${searchField({ label: 'Search recipients', value: choice.query, onInput: (query) => narrow({ query }) })}
+      ${searchField({ label: 'Search recipients', value: listed.now.query, onInput: listed.search })}
       ${isPartMissing() ? nothing : stageFilter()}
     </div>
     ${
@@ -54,7 +55,7 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
         : html`<p class="fld-help">Nobody here matches.</p>`
     }
     <div class="if-any cp-list" role="group" aria-label="Recipients">
-      ${shown.map((recipient) =>
+      ${listed.first(shown).map((recipient) =>
         tickBox({
           label: html`<span class="cp-who">
             <span>${recipient.name}</span> <span class="muted small cp-phone">${formatPhoneUS(recipient.phone)}</span>
@@ -63,6 +64,7 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
           onChange: (on) => tick([recipient], on),
         }),
       )}
+      ${shown.length ? listed.more(shown.length, 'customers') : nothing}
     </div>
     ${
       hidden
@@ -77,15 +79,10 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
 const stageFilter = () =>
   filters<Stage | 'all'>({
     label: 'Customer stage',
-    value: choice.stage,
-    onPick: (stage) => narrow({ stage }),
+    value: listed.now.stage,
+    onPick: (stage) => listed.change({ stage }),
     filters: [{ value: 'all', label: 'All' }, ...knownStages().map((value) => ({ value, label: STAGE_LABEL[value] }))],
   })
-
-function narrow(to: Partial<typeof choice>): void {
-  Object.assign(choice, to)
-  redraw()
-}
 
 function tick(recipients: readonly Recipient[], on: boolean): void {
   for (const { id } of recipients) {

@@ -26,8 +26,6 @@ export const scheduleView: View = {
   opened: () => requestAnimationFrame(scrollToToday),
 }
 
-const DAYS = 6
-
 /** The one person to show, empty for everyone. */
 let chosen = ''
 
@@ -37,15 +35,19 @@ function view(): TemplateResult {
   if (!everyone.some(({ id }) => id === chosen)) chosen = ''
   const people = chosen ? everyone.filter(({ id }) => id === chosen) : everyone
   const first = weekStartDate(calendar.selectedDate, currentPrefs.cal.week_start)
-  const days = Array.from({ length: DAYS }, (_, i) => datePlusDays(first, i))
-  const range = `${formatShortDate(first)} – ${formatShortDate(days.at(-1)!)}`
+  const week = Array.from({ length: 7 }, (_, i) => datePlusDays(first, i))
+  const [from, to] = [dayNumber(first), dayNumber(week.at(-1)!)]
+  const jobs = JOBS.filter(({ date }) => dayNumber(date) >= from && dayNumber(date) <= to)
+  const busy = new Set(jobs.filter(isOnItsDay).map(({ date }) => dayNumber(date)))
+  const days = week.filter((day) => currentPrefs.cal.work_days.includes(day.getDay()) || busy.has(dayNumber(day)))
+  const range = `${formatShortDate(days[0]!)} – ${formatShortDate(days.at(-1)!)}`
   return html`${pageHead({
     title: html`Week of <span id="schedule-week-range-label">${range}</span>`,
     keepTitle: true,
     actions: html`<div class="toolbar">${filter(everyone)}</div>`,
   })}
     <div class="sg-scroll" tabindex="0" role="region" aria-label="Team schedule">
-      <table id="schedule-grid" class="sg">
+      <table id="schedule-grid" class="sg" style="--days: ${days.length}">
         <thead>
           <tr>
             <td></td>
@@ -53,7 +55,7 @@ function view(): TemplateResult {
           </tr>
         </thead>
         <tbody>
-          ${people.length ? rows(people, days) : html`<tr><td colspan=${DAYS + 1}>${emptyState({ icon: 'team', title: 'No employees to show.' })}</td></tr>`}
+          ${people.length ? rows(people, days, jobs) : html`<tr><td colspan=${days.length + 1}>${emptyState({ icon: 'team', title: 'No employees to show.' })}</td></tr>`}
         </tbody>
       </table>
     </div>`
@@ -89,14 +91,14 @@ function scrollToToday(): void {
   if (today && first) today.closest('.sg-scroll')!.scrollLeft = today.offsetLeft - first.offsetLeft
 }
 
-function rows(people: EmployeeRecord[], days: Date[]): TemplateResult[] {
-  const [first, last] = [dayNumber(days[0]!), dayNumber(days.at(-1)!)]
-  const week = JOBS.filter(({ date }) => dayNumber(date) >= first && dayNumber(date) <= last)
-  const nobodys = week.filter((job) => !job.undated && job.status !== 'Cancelled' && !peopleOn(job).length)
+const isOnItsDay = (job: JobRecord) => !job.undated && job.status !== 'Cancelled'
+
+function rows(people: EmployeeRecord[], days: Date[], jobs: JobRecord[]): TemplateResult[] {
+  const nobodys = jobs.filter((job) => isOnItsDay(job) && !peopleOn(job).length)
   return [
     ...(nobodys.length && !chosen ? [line('Unassigned', 'var(--field-line)', nobodys, days)] : []),
     ...people.map((person) => {
-      const own = week.filter((job) => isOn(job, person.id))
+      const own = jobs.filter((job) => isOn(job, person.id))
       const name = html`${avatar(employeeFace(person))}${employeeFullName(person)}`
       return line(name, employeeColor(person), own, days, (day) => emptyCell(person, day))
     }),

@@ -20,13 +20,19 @@ import { placeholderRows } from '../../shared/ui/lists/placeholder.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
+import { ListChoice } from '../core/lists/list-choice.ts'
 import { readAgain, redraw, type View } from '../core/views.ts'
 import { type MileageLog, readMileage } from './mileage-log.ts'
 
 /** The company's business miles for taxes. */
 export const mileageView: View = {
   draw: (host) => render(view(), host),
-  opened: () => void load('this-month'),
+  opened: () => choose('this-month'),
+  left(host) {
+    ask()
+    log = null
+    render(nothing, host)
+  },
   follows: { kinds: ['trips', 'customers'], readAgain: () => read() },
 }
 
@@ -34,6 +40,12 @@ let period: MileagePeriod = 'this-month'
 let log: MileageLog | null = null
 let state: 'loading' | 'ready' | { failed: string } = 'loading'
 const ask = latest()
+const list = new ListChoice(50, {})
+
+function choose(chosen: MileagePeriod): void {
+  list.toTop()
+  void load(chosen)
+}
 
 async function load(chosen: MileagePeriod): Promise<void> {
   period = chosen
@@ -70,7 +82,7 @@ function view(): TemplateResult {
       id: 'mi-period',
       label: 'Period',
       value: period,
-      onPick: load,
+      onPick: choose,
       filters: Object.entries(MILEAGE_PERIODS).map(([value, label]) => ({ value: value as MileagePeriod, label })),
     })}
     <strong id="mi-total" aria-live="polite">${log && state === 'ready' ? totalText(log) : nothing}</strong>`,
@@ -91,7 +103,7 @@ function body(): unknown {
     </div>`
   }
   // A year of trips is long, and the view is drawn anew with every change of the business.
-  return guard([log], () => log && trips(log))
+  return guard([log, list.length], () => log && trips(log))
 }
 
 const again = () => load(period)
@@ -120,7 +132,7 @@ function trips({ trips, lacksJobs }: MileageLog): TemplateResult {
     <div class="card" id="mi-table">
       ${dataTable({
         label: 'Trips',
-        rows: trips,
+        rows: list.first(trips),
         keyOf: (trip) => trip,
         columns: [
           { label: 'Date', cell: ({ date }) => html`<span class="mi-date">${dateText(date)}</span>` },
@@ -131,6 +143,7 @@ function trips({ trips, lacksJobs }: MileageLog): TemplateResult {
         ],
       })}
     </div>
+    ${list.more(trips.length, 'trips')}
     <p class="muted small mi-help">
       Miles are Google's driving distance from where On my way was sent, and from the last job back to your main shop.
       "—" = sent without location.

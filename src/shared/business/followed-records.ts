@@ -51,8 +51,8 @@ export function follow({ kinds, readAgain }: Follows): void {
   })
 }
 
-/** Each app says how it reads what its store holds. */
-export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): void {
+/** Each app says how it reads what its store holds. Answers what reads all that changed since, for people who ask for it. */
+export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): () => Promise<void> {
   const waiting = new Map<Kind, Set<string>>(KINDS.map((kind) => [kind, new Set()]))
   const made = new Set<string>()
   /** The latest change of each record that was heard of: most of what a catch-up brings arrived live. */
@@ -111,6 +111,10 @@ export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): void
     hear(change)
   }
   onRows('tovrena-records', 'changed_records', { INSERT: hearNew, UPDATE: hear }, () => void catchUp())
+  return async () => {
+    await catchUp()
+    await readWaiting()
+  }
 }
 
 /** The device's clock may be set meanwhile, and the page's own stands still on some devices while they sleep. */

@@ -34,6 +34,7 @@ export function eventFields(view: FormView): TemplateResult {
       segments: TYPES.map((type) => ({ value: type, label: type, dot: `ev-dot ev-t-${typeSlug(type)}`, disabled })),
       onPick: applying(view, edits.setType),
     })}
+    ${form.blocks ? html`<p class="fld-help">Customers can’t book online during this event, unless you turn that off below.</p>` : nothing}
     ${field({
       id: 'ev-title',
       label: 'Title',
@@ -145,6 +146,7 @@ function repeatFields(view: FormView): TemplateResult {
   return html`
     <div class="fld"><span class="fld-label">Repeat</span>${frequency}</div>
     ${freq === 'weekly' ? weekdayButtons(view) : nothing}
+    ${freq === 'monthly' && Number(view.form.date.slice(8)) > 28 ? html`<p class="fld-help">In shorter months on the last day.</p>` : nothing}
     ${freq === 'none' ? nothing : html`<div class="fld"><span class="fld-label">Ends</span>${end}</div>`}
     ${freq !== 'none' && ends === 'on' ? labelled('ev-until', 'End repeat on', lastDay) : nothing}
   `

@@ -48,7 +48,7 @@ export interface Choice {
   about: string
 }
 
-/** Conversations answer at most this many at once, newest first. */
+/** So many of the newest conversations are listed, and all others with unread texts. */
 export const MOST_LISTED = 300
 const PAGE_ROWS = 100
 /** Later news would wait for an answer that does not come. */

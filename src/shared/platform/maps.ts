@@ -17,6 +17,7 @@ export interface DrivenWay {
 
 const LIMIT_MS = 8_000
 const METRES_PER_MILE = 1609.344
+const NO_SUCH_PLACE = ['ZERO_RESULTS', 'INVALID_REQUEST']
 
 const CALLBACK = 'initGoogleMaps'
 const hooks = globalThis as unknown as Record<string, () => void>
@@ -29,11 +30,17 @@ export const loadMaps = () => within(LIMIT_MS, ready)
 
 export const mapsAvailable = async () => (await loadMaps()) !== null
 
-export function geocode(address: string): Promise<Point | null> {
+/** Where an address is; `unknown` when the service has no such place. */
+export function geocode(address: string): Promise<Point | 'unknown' | null> {
   return within(LIMIT_MS, async () => {
     const { Geocoder } = await ready()
-    const { results } = await new Geocoder().geocode({ address })
-    return results[0]?.geometry.location.toJSON() ?? null
+    try {
+      const { results } = await new Geocoder().geocode({ address })
+      return results[0]?.geometry.location.toJSON() ?? 'unknown'
+    } catch (error) {
+      if (NO_SUCH_PLACE.includes((error as { code?: string }).code ?? '')) return 'unknown'
+      throw error
+    }
   })
 }
 

@@ -15,7 +15,7 @@ export interface View {
   /** What the view reads past the store, which follows all that it holds. `null` says that it reads nothing else. */
   follows: Follows | null
   /** Called when the person goes to another view. */
-  left?(): void
+  left?(host: HTMLElement): void
   /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
   needsAll?: true
   /** Draws from memory alone: it stands ready before anybody comes to it. */
@@ -73,7 +73,7 @@ export class Views<Name extends string> {
   readonly open = async (name: Name): Promise<void> => {
     const target = this.options.isOpenable(name) ? name : this.options.insteadOf?.(name)
     if (!target || !this.options.isOpenable(target)) return
-    if (target !== this.current) this.loaded.get(this.current)?.left?.()
+    if (target !== this.current) this.loaded.get(this.current)?.left?.(this.sectionOf(this.current))
     this.current = target
     for (const section of document.querySelectorAll<HTMLElement>('[data-view-section]')) {
       section.hidden = section.dataset.viewSection !== target

@@ -43,7 +43,7 @@ export function actionBar(job: JobRecord): TemplateResult {
       collects
         ? html`<button
             type="button"
-            class="btn dj-whole ${can.complete ? '' : 'btn-primary'}"
+            class="btn ${can.complete ? '' : 'btn-primary'}"
             id="dj-collect-btn"
             aria-disabled=${isResting() ? 'true' : nothing}
             @click=${() => isResting() || openCollectPayment(job.id)}
@@ -54,7 +54,7 @@ export function actionBar(job: JobRecord): TemplateResult {
     }
     ${
       can.cancel
-        ? html`<button type="button" class="btn btn-danger-text dj-whole" id="dj-cancel-job-btn" @click=${() => cancel(job)}>
+        ? html`<button type="button" class="btn btn-danger-text" id="dj-cancel-job-btn" @click=${() => cancel(job)}>
             Cancel job
           </button>`
         : nothing
@@ -66,7 +66,7 @@ export function actionBar(job: JobRecord): TemplateResult {
 const step = (id: string, label: string, take: () => Promise<void>) =>
   html`<button
     type="button"
-    class="btn btn-primary dj-whole"
+    class="btn btn-primary"
     id=${id}
     aria-disabled=${isResting() ? 'true' : nothing}
     @click=${() => isResting() || take()}
@@ -93,13 +93,13 @@ function call(job: JobRecord): TemplateResult | typeof nothing {
 function onMyWay(job: JobRecord): TemplateResult {
   const content = html`${icon('send')}On my way`
   if (smsOn()) {
-    return html`<button type="button" class="btn dj-whole" id="dj-omw-btn" @click=${() => TovrenaOmw.openForJob(job)}>
+    return html`<button type="button" class="btn" id="dj-omw-btn" @click=${() => TovrenaOmw.openForJob(job)}>
       ${content}
     </button>`
   }
   const text = onMyWayText(job, APP_CONFIG.settings?.name)
   return html`<a
-    class="btn dj-whole"
+    class="btn"
     id="dj-omw-btn"
     href=${smsHref(jobTextPhone(job), text) ?? ''}
     @click=${() => void TovrenaOmw.recordForJob(job)}

@@ -12,4 +12,4 @@ export function shopCard(job: JobRecord): TemplateResult | typeof nothing {
 
 /** `quietReady`: another button is the one to press next. */
 export const shopSteps = (job: JobRecord, quietReady: boolean) =>
-  html`<div class="dj-whole" id="dj-shop-actions">${stepButtons({ ...shopJobOptions(job), quietReady })}</div>`
+  html`<div id="dj-shop-actions">${stepButtons({ ...shopJobOptions(job), quietReady })}</div>`

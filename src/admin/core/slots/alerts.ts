@@ -74,9 +74,25 @@ export function switchAlerts(): void {
   drawPanels()
 }
 
+/**
+ * How many lines stood open above the calendar last. Until all is read they keep their room: what comes late would push the
+ * day's work away under the finger.
+ */
+const ROOM = 'tovrena.alerts.room'
+
 function drawPanels(): void {
   const panels = document.getElementById('alerts')
-  if (panels) render(panelsView(), panels)
+  if (!panels) return
+  const isOnCalendar = activeView() === 'calendar'
+  const before = businessStore.get(ROOM) ?? ''
+  const room = dataState.all === 'loading' ? before : ''
+  panels.style.setProperty('--room', isOnCalendar ? room : room && '0')
+  const view = panelsView()
+  render(view === nothing && room ? html`<span></span>` : view, panels)
+  if (dataState.all === 'loading' || !isOnCalendar) return
+  const lines = panels.querySelectorAll('#al-panels:not([hidden]) > section > div > *').length
+  const now = panels.childElementCount ? String(lines) : ''
+  if (now !== before) businessStore.set(ROOM, now)
 }
 
 function panelsView(): TemplateResult | typeof nothing {

@@ -54,7 +54,8 @@ export interface Pane<D extends object> {
 }
 
 /** A pane without a single Save. */
-export interface PaneView extends Omit<View, 'follows'> {
+export interface PaneView extends Omit<View, 'follows' | 'left'> {
+  left?(): void
   /** Whether something was filled in that waits to be saved. */
   isUnsaved?(): boolean
 }

@@ -33,6 +33,8 @@ export const giftCardsView: View = {
     list.toTop()
     void cards.readFirst()
   },
+  // Each row holds a drawing.
+  left: (host) => render(nothing, host),
   follows: { kinds: ['gift_cards', 'customers'], readAgain: cards.readAgain },
 }
 
