@@ -3,7 +3,7 @@ import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { storePrefs } from '../../shared/business/preferences.ts'
 import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
 import { askAgain } from '../../shared/platform/ask-again.ts'
-import { ownSettings } from '../../shared/platform/config.ts'
+import { takeSettings } from '../../shared/platform/config.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { changedRows, messageOf, overOthers } from '../../shared/platform/rows.ts'
@@ -59,7 +59,7 @@ export const overNewestRow = <Answer>(write: (row: Settings) => Promise<Answer>)
 export function takeColumns(columns: Partial<Settings>): void {
   ask()
   if (settingsRow.now) return takeRow({ ...settingsRow.now, ...columns })
-  Object.assign(ownSettings() ?? {}, columns)
+  takeSettings(columns)
   changed()
   // The row that was on its way may not know of it.
   void readSettingsRow()
@@ -68,8 +68,7 @@ export function takeColumns(columns: Partial<Settings>): void {
 /** Everything that reads settings goes on with these. */
 function takeRow(row: Settings): void {
   settingsRow.now = row
-  const open = ownSettings()
-  if (open) Object.assign(open, row)
+  takeSettings(row)
   storePrefs(row)
   SHOP_PREFS.travel_fee_default = row.travel_fee_default
   changed()

@@ -1,4 +1,4 @@
-import { APP_CONFIG, type ConfigAddon, type ConfigService, ownSettings } from '../platform/config.ts'
+import { APP_CONFIG, type ConfigAddon, type ConfigService, takeSettings } from '../platform/config.ts'
 import type { Row } from '../platform/database.ts'
 import { latest } from '../platform/latest.ts'
 import { pause } from '../platform/pause.ts'
@@ -177,7 +177,7 @@ export async function readSettingsAgain(): Promise<void> {
   const prefs = db.rpc('get_business_prefs')
   const [{ data }, { data: stored }] = await Promise.all([open.throwOnError(), prefs.throwOnError()])
   if (!isCurrent()) return
-  Object.assign(ownSettings() ?? {}, data)
+  takeSettings(data)
   storePrefs(stored as Record<string, unknown>)
 }
 

@@ -43,7 +43,6 @@ export const brandingPane: Pane<BrandingDraft> = {
     ),
   columns: (draft) => ({ ...draft, logo_url: draft.logo_url.trim() || null }),
   stored() {
-    if (APP_CONFIG.settings) APP_CONFIG.applyBranding(APP_CONFIG.settings)
     TovrenaShell.setIdentity(shellIdentity())
     return 'Saved & applied ✓'
   },
