@@ -1,11 +1,12 @@
 import { ADDON, CATEGORY, SERVICE } from '../backend/seed/ids.ts'
-import { openPane } from './console.ts'
+import { openCatalogForms, openPane } from './console.ts'
 import { drawn, expect, gate, listening, type Page, restOf, signIn, test } from './fixtures.ts'
 
 async function openCatalog(page: Page, person = 'owner'): Promise<void> {
   await signIn(page, person)
   await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
   await expect(page.locator('.cat-editor:not([inert])')).toBeVisible()
+  await openCatalogForms(page)
 }
 
 const WRITES = '**/rpc/catalog_save'
@@ -33,6 +34,8 @@ test('a business without a catalog builds its first service by typing it', async
   await saved(page)
   await expect(bar(page)).toBeHidden()
   await page.reload()
+  await expect(basic).toContainText('SUV $150.00')
+  await basic.getByRole('heading', { name: 'Basic' }).click()
   await expect(basic.getByLabel('Price SUV')).toHaveValue('150.00')
 })
 
@@ -388,6 +391,7 @@ test('a long category is drawn bit by bit; what is searched for or just added is
   await page.keyboard.type('Quick Wash')
   await expect(card(page, 'Quick Wash').getByLabel('Package name')).toBeFocused()
   await page.getByLabel('Search products and services').fill('polish 29')
+  await card(page, 'Polish 29').getByRole('heading', { name: 'Polish 29' }).click()
   await expect(card(page, 'Polish 29').getByLabel('Price Trucks')).toHaveValue('100.00')
   await expect(card(page, 'Quick Wash')).toHaveCount(0)
 })

@@ -71,3 +71,9 @@ export async function inEachPane(page: Page, look: (name: string) => Promise<voi
     } else await page.goBack()
   }
 }
+
+/** Packages and add-ons are lines until somebody opens them; most journeys work in their forms. */
+export const openCatalogForms = (page: Page) =>
+  page.locator('.cat-item > :not([open]) > .cat-fold').evaluateAll((lines: HTMLElement[]) => {
+    for (const line of lines) line.click()
+  })

@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import { openCatalogForms } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { PHONE } from './team.ts'
 
@@ -36,6 +37,8 @@ const CONSOLE: [string, object, (page: Page) => Promise<void>][] = [
       await open(page, 'Products & Services')
       const catalog = page.locator('#view-products')
       await expect(catalog.getByText('Gift cards for sale')).toBeVisible()
+      await expect(catalog).not.toContainText('$')
+      await openCatalogForms(page)
       await expect(catalog.getByRole('group', { name: 'Prices of Premium Detail' })).toContainText('••••')
       await expect(catalog.getByRole('textbox', { name: /price/i })).toHaveCount(0)
       await expect(catalog).not.toContainText('$')

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { ADDON, SHOP } from '../../backend/seed/ids.ts'
-import { openPane } from '../console.ts'
+import { openCatalogForms, openPane } from '../console.ts'
 import type { Way, WrittenKind } from './kind.ts'
 
 const setting =
@@ -13,6 +13,7 @@ const setting =
 async function openCatalog(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
   await expect(page.locator('.cat-editor:not([inert])')).toBeVisible()
+  await openCatalogForms(page)
 }
 
 export const CONSOLE_SETTINGS: WrittenKind[] = [

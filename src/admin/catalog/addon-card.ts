@@ -3,7 +3,8 @@ import type { DraftAddon } from '../../shared/rules/catalog/catalog.ts'
 import { switchRow } from '../../shared/ui/fields/switch.ts'
 import { tickBox } from '../../shared/ui/fields/tick-box.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import { deleteMenu, edit, focusOn, nameField, priceField } from './controls.ts'
+import { deleteMenu, edit, focusOn, nameField, offline, priceField, priceText } from './controls.ts'
+import { foldable } from './fold.ts'
 import { canEdit, editor } from './load.ts'
 import { saleLine } from './sale-line.ts'
 
@@ -14,7 +15,11 @@ export function addonCard(addon: DraftAddon): TemplateResult {
     editor.edit.form.addons = editor.edit.form.addons.filter((each) => each !== addon)
     requestAnimationFrame(() => focusOn('addon-add'))
   })
-  return html`<section class="card stack-4 cat-item" aria-label=${name}>
+  const summary = html`${addon.price_varies ? 'From ' : nothing}<b>${priceText(addon.price)}</b> ${offline(addon.is_active)}`
+  return foldable({ key: addon.id, name, summary }, () => form(addon, id, name, remove))
+}
+
+const form = (addon: DraftAddon, id: string, name: string, remove: () => void) => html`<div class="stack-4 cat-form">
     <header class="cat-name">
       ${nameField(`${id}-name`, 'Add-on name', addon)}
       ${canEdit() ? deleteMenu(name, 'Delete add-on', { onDelete: remove }) : nothing}
@@ -58,8 +63,7 @@ export function addonCard(addon: DraftAddon): TemplateResult {
       }),
     })}
     ${showsWith(addon)}
-  </section>`
-}
+  </div>`
 
 const flag = (addon: DraftAddon, key: 'price_varies' | 'is_active' | 'taxable', id: string, label: string) =>
   switchRow({

@@ -21,7 +21,7 @@ const VISIBILITIES: Record<Visibility, { label: string; help: string }> = {
 }
 
 /** So many are drawn at first, and whenever somebody comes to their end. */
-const PACKAGES = 4
+const PACKAGES = 20
 
 export function categoryCard(category: DraftCategory, packages: readonly DraftPackage[]): TemplateResult {
   const id = `cat-${category.id}`
@@ -34,6 +34,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
   const add = edit(() => {
     const pack = addPackage(category, VEHICLE_TYPES)
     editor.added.add(pack.key)
+    editor.open.add(pack.key)
     requestAnimationFrame(() => focusOn(`pkg-${pack.key}-name`))
   })
   const length = editor.drawn.get(category.id) ?? PACKAGES
@@ -62,7 +63,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
       })}
       <p class="fld-help">${VISIBILITIES[category.visibility].help}${privateLink(category)}</p>
     </div>
-    <div class="stack-4 if-any cat-packages">
+    <div class="if-any cat-packages">
       ${repeat(
         drawn,
         (pack) => pack.key,

@@ -1,9 +1,10 @@
-import { html, type TemplateResult } from 'lit-html'
-import { mayNotSeePrices, NO_AMOUNT } from '../../shared/business/money.ts'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmt, mayNotSeePrices, NO_AMOUNT } from '../../shared/business/money.ts'
 import { formatDuration } from '../../shared/rules/jobs/job.ts'
 import { unlimitedMoneyField } from '../../shared/ui/fields/amount-fields.ts'
 import type { LabelOptions } from '../../shared/ui/fields/labelled.ts'
 import { menuButton } from '../../shared/ui/layers/menu-button.ts'
+import { badge } from '../../shared/ui/lists/badge.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { redraw } from '../core/views.ts'
@@ -50,6 +51,11 @@ export const priceField = ({ price, onInput, ...options }: PriceFieldOptions): T
         cents: price === '' ? null : Math.round(price * 100),
         onInput: (cents) => onInput(cents === null ? '' : cents / 100),
       })
+
+/** A price in the line of its entry. */
+export const priceText = (price: number | '') => (price === '' ? 'No price' : fmt(price))
+
+export const offline = (isOnline: boolean) => (isOnline ? nothing : badge('Not online'))
 
 const DURATIONS = [30, 45, 60, 90, 120, 150, 180, 210, 240, 300, 360, 420, 480]
 

@@ -40,8 +40,10 @@ export const editor = {
   saving: false,
   error: '',
   query: '',
-  /** How many packages of each category are drawn: a package has dozens of fields. */
+  /** How many packages of each category are drawn. */
   drawn: new Map<string, number>(),
+  /** Packages and add-ons whose forms are open; the others are lines. */
+  open: new Set<string>(),
   /** Packages that were added on this page stay in sight, however long their category is. */
   added: new Set<string>(),
   edit: new CatalogEdit(storedCatalog()),

@@ -9,8 +9,9 @@ import { segmented } from '../../shared/ui/fields/segmented.ts'
 import { switchRow } from '../../shared/ui/fields/switch.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import { deleteMenu, durationField, edit, focusOn, nameField, priceField } from './controls.ts'
+import { deleteMenu, durationField, edit, focusOn, nameField, offline, priceField, priceText } from './controls.ts'
 import { addPrice, setPricing } from './edits.ts'
+import { foldable } from './fold.ts'
 import { canEdit, editor } from './load.ts'
 import { choosePhoto } from './photo.ts'
 import { saleLine } from './sale-line.ts'
@@ -22,12 +23,29 @@ export function packageCard(category: DraftCategory, pack: DraftPackage): Templa
     category.packages = category.packages.filter((each) => each !== pack)
     requestAnimationFrame(() => focusOn(`cat-${category.id}-add`))
   })
-  return html`<section class="stack-4 cat-item" aria-label=${name}>
+  return foldable({ key: pack.key, name, summary: summary(pack) }, () => form(pack, id, name, remove))
+}
+
+const summary = ({ pricing, rows, active }: DraftPackage) =>
+  html`${rows.map(
+    ({ vehicle_type, price }) =>
+      html`<span>${pricing === 'single' ? nothing : vehicle_type} <b>${priceText(price)}</b></span> `,
+  )}${offline(active)}`
+
+const form = (
+  pack: DraftPackage,
+  id: string,
+  name: string,
+  remove: () => void,
+) => html`<div class="cat-form cat-halves">
+  <div class="stack-4">
     <header class="cat-name">
       ${nameField(`${id}-name`, 'Package name', pack)}
       ${canEdit() ? deleteMenu(name, 'Delete package', { onDelete: remove }) : nothing}
     </header>
     ${prices(pack, id, name)}
+  </div>
+  <div class="stack-4">
     <div class="es-grid2">
       ${durationField({
         id: `${id}-duration`,
@@ -56,8 +74,8 @@ export function packageCard(category: DraftCategory, pack: DraftPackage): Templa
         pack.description = text
       }),
     })}
-  </section>`
-}
+  </div>
+</div>`
 
 function prices(pack: DraftPackage, id: string, name: string): TemplateResult {
   const isSingle = pack.pricing === 'single'

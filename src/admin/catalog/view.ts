@@ -84,7 +84,7 @@ function view(): TemplateResult {
       </header>
       ${
         addons.length
-          ? html`<div class="stack-4 cat-addons">${repeat(addons, (addon) => addon.id, addonCard)}</div>`
+          ? html`<div class="cat-addons">${repeat(addons, (addon) => addon.id, addonCard)}</div>`
           : html`<p class="muted cat-intro">No add-ons yet.</p>`
       }
     </fieldset>
@@ -118,6 +118,7 @@ const newCategory = edit(() => {
 const newAddon = edit(() => {
   editor.query = ''
   const { id } = addAddon(editor.edit.form)
+  editor.open.add(id)
   requestAnimationFrame(() => focusOn(`addon-${id}-name`))
 })
 
