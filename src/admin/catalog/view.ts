@@ -100,7 +100,7 @@ function view(): TemplateResult {
       ${
         addons.length
           ? html`<div class="cat-addons">${repeat(addons, (addon) => addon.id, addonCard)}</div>`
-          : html`<p class="muted cat-intro">No add-ons yet.</p>`
+          : html`<p class="muted cat-intro">${query && draft.addons.length ? 'No add-ons match.' : 'No add-ons yet.'}</p>`
       }
     </fieldset>
     ${giftCardsForSale()}

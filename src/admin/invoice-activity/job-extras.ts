@@ -124,10 +124,10 @@ function commentsCard(comments: Comment[] | null, failed: boolean): TemplateResu
     : nothing
   return card(
     { id: 'modal-comments', title: 'Comments', level: 3, actions: count },
-    html`${failed ? html`<p class="jp-quiet" role="alert">The comments could not be loaded.</p>` : nothing}
+    html`${failed ? html`<p class="muted" role="alert">The comments could not be loaded.</p>` : nothing}
     ${
       comments?.length === 0
-        ? html`<p class="jp-quiet">No comments yet. The customer can write to you from their payment page.</p>`
+        ? html`<p class="muted">No comments yet. The customer can write to you from their payment page.</p>`
         : html`<ol class="stack-2 plain-list" id="modal-comments-list">
             ${comments?.map((comment) => jobComment(comment, isFresh(comment)))}
           </ol>`

@@ -116,7 +116,7 @@ function sendButton(): TemplateResult {
 }
 
 function sentList(campaigns: NonNullable<typeof lists.campaigns>): TemplateResult {
-  if (!campaigns.length) return html`<p class="fld-help">No campaigns yet.</p>`
+  if (!campaigns.length) return html`<p class="muted">No campaigns yet.</p>`
   return rows(
     campaigns.map((campaign) =>
       row({

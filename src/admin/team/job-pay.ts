@@ -91,11 +91,11 @@ class JobPayCard {
         actions: html`<span class="fld-help" aria-live="polite">${status}</span>`,
       },
       failed
-        ? html`<p class="jp-quiet" role="alert">Pay could not be loaded: ${failed}</p>
+        ? html`<p class="muted" role="alert">Pay could not be loaded: ${failed}</p>
             <button type="button" class="btn" @click=${this.read}>Try again</button>`
         : rows
           ? this.content(rows)
-          : html`<p class="jp-quiet" role="status">Loading pay…</p>`,
+          : html`<p class="muted" role="status">Loading pay…</p>`,
     )
   }
 
@@ -125,7 +125,7 @@ class JobPayCard {
     const isShared = team.length > 1
     const { calculate_commissions: paysCommissions } = currentPrefs.team
     return html`<div class="stack-4 jpay">
-      ${team.length ? nothing : html`<p class="jp-quiet">Assign someone to set their pay.</p>`}
+      ${team.length ? nothing : html`<p class="muted">Assign someone to set their pay.</p>`}
       ${team.map((id) => this.person(id, rows, job, team, tips[id] ?? null))}
       ${isShared && paysCommissions ? html`<p class="fld-help" id="jpay-shared">With 2 or more people, commission is only paid once you set each person's %.</p>` : nothing}
       <div class="jpay-tips">
@@ -160,7 +160,7 @@ class JobPayCard {
       ${
         sessions.length
           ? sessions.map((session) => sessionFields(session, this.save))
-          : html`<p class="jp-quiet">No time on this job yet. It starts when the job is In Progress.</p>`
+          : html`<p class="muted">No time on this job yet. It starts when the job is In Progress.</p>`
       }
       <div class="jpay-fields">
         ${this.field(id, 'hourly_rate', rows, rateHelp(rows, id))}
@@ -318,7 +318,7 @@ function usualHelp({ pct, amount }: Commission, isOfAll: boolean): string | unde
   return amount === null ? undefined : 'Usual: by service. Blank uses it.'
 }
 
-const NOT_SET = html`<span class="jp-quiet">Not set</span>`
+const NOT_SET = html`<span class="muted">Not set</span>`
 
 const amountText = (amount: number | null) => (amount === null ? NOT_SET : fmtPay(amount))
 

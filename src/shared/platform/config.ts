@@ -125,6 +125,12 @@ export function ownSettings(): PublicSettings | null {
   return settings?.business_id === businessId ? settings : null
 }
 
+/** What was stored since the page opened, here or at another desk: its colours show at once. */
+export function takeSettings(columns: object): void {
+  const own = ownSettings()
+  if (own) applyBranding(Object.assign(own, columns))
+}
+
 /** Runs the work as soon as the configuration is in place, also when that has already happened. */
 export function whenConfigured(work: () => void): void {
   if (APP_CONFIG.loaded) work()
@@ -194,7 +200,7 @@ function finish(settings: PublicSettings, services: ConfigService[], addons: Con
   document.dispatchEvent(new CustomEvent('appConfigLoaded', { detail: APP_CONFIG }))
 }
 
-/** Colours the page from any settings-shaped object; Branding preferences call it again after a save. */
+/** Colours the page from any settings-shaped object. */
 function applyBranding(settings: PublicSettings): void {
   const root = document.documentElement
   const set = (name: string, value: unknown) => root.style.setProperty(name, value ? String(value) : '')

@@ -1,7 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { PAYMENT_TONES } from '../../shared/money/payment-tones.ts'
 import { getPaymentStatus, isOnlyDeposit } from '../../shared/rules/money/job-balance.ts'
 import { totalRows } from '../../shared/rules/money/job-totals.ts'
+import { badge } from '../../shared/ui/lists/badge.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { formatCurrency } from '../format.ts'
@@ -9,15 +11,14 @@ import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
 import { actionsOf } from './action-bar.ts'
 
-/** In the colours of job statuses. */
-const LOOK = { Unpaid: 'confirmed', Refunded: 'confirmed', 'Deposit Paid': 'inprogress', 'Paid in Full': 'completed' }
-
 export function moneyCard(job: JobRecord): TemplateResult {
   const status = getPaymentStatus(job)
   const { priceOverride: override } = job
-  const badge = html`<span class="badge badge-${LOOK[status]}" id="dj-payment-status-badge">${status}</span>`
   return card(
-    { title: 'Financial Summary', actions: badge },
+    {
+      title: 'Financial Summary',
+      actions: html`<span id="dj-payment-status-badge">${badge(status, PAYMENT_TONES[status])}</span>`,
+    },
     html`${totalsBlock(moneyRows(job), { fmt: (amount) => html`<span class="money">${formatCurrency(amount)}</span>` })}
     ${override ? html`<p class="row-sub">${['Overridden', override.reason].filter(Boolean).join(' — ')}</p>` : nothing}
     ${buttons(job)}`,

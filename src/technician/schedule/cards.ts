@@ -34,8 +34,7 @@ export const scheduleCards = (entries: readonly Entry[], options: CardOptions = 
   )
 
 /** Other screens say "Scheduled" for a confirmed job; the team's word is the stored one. */
-export const statusBadge = (status: string) =>
-  html`<span class="badge badge-${statusSlug(status)} sc-badge">${status}</span>`
+export const statusBadge = (status: string) => html`<span class="badge badge-${statusSlug(status)}">${status}</span>`
 
 function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const due = balanceDue(job)

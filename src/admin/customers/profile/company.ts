@@ -31,9 +31,7 @@ export function companyCard(customer: CustomerRecord): TemplateResult | typeof n
   ]
   return card(
     { title: 'Company', level: 3, sub: details.filter(Boolean).join(' · ') },
-    contacts.length
-      ? rows(contacts.map(contactRow))
-      : html`<p class="pf-quiet">No contacts yet. Add them with Edit.</p>`,
+    contacts.length ? rows(contacts.map(contactRow)) : html`<p class="muted">No contacts yet. Add them with Edit.</p>`,
   )
 }
 

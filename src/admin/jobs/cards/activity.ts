@@ -53,7 +53,7 @@ export function activityCard(job: JobRecord): TemplateResult {
     { title: 'Activity', level: 3 },
     entries.length
       ? timeline('Activity', entries.map(timelineEntry))
-      : html`<p class="jp-quiet">${stored.has(job) ? 'No activity yet.' : 'Loading…'}</p>`,
+      : html`<p class="muted">${stored.has(job) ? 'No activity yet.' : 'Loading…'}</p>`,
   )
 }
 

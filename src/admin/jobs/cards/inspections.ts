@@ -44,7 +44,7 @@ export function inspectionsCard(job: JobRecord): TemplateResult {
   return card(
     { id: 'jd-inspections', title: 'Inspections', level: 3 },
     html`<div id="modal-inspections">
-      ${found?.jobId === job.id ? content(found) : html`<p class="jp-quiet" role="status">Loading…</p>`}
+      ${found?.jobId === job.id ? content(found) : html`<p class="muted" role="status">Loading…</p>`}
     </div>`,
   )
 }

@@ -5,6 +5,7 @@ import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import type { PaymentEntry } from '../../../shared/business/records/payment.ts'
 import { screens } from '../../../shared/business/screens.ts'
+import { PAYMENT_TONES } from '../../../shared/money/payment-tones.ts'
 import { receiptIconButton } from '../../../shared/money/receipt-button.ts'
 import { invoiceStateOf } from '../../../shared/rules/invoices/job-invoice.ts'
 import { balanceDue, getPaymentStatus, totalPaid } from '../../../shared/rules/money/job-balance.ts'
@@ -14,7 +15,6 @@ import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { stats } from '../../../shared/ui/lists/stat.ts'
 import { busyClick } from '../../../shared/ui/page/busy.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
-import { PAYMENT_TONES } from '../../core/lists/payment-tones.ts'
 import { mayResendReceipt } from '../job-menu.ts'
 import { pastDueReminders } from './reminders.ts'
 
@@ -50,7 +50,7 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
             ],
             'Payment history',
           )
-        : html`<p class="jp-quiet">No payments recorded yet.</p>`
+        : html`<p class="muted">No payments recorded yet.</p>`
     }
     ${buttons(job)}`,
   )

@@ -41,14 +41,17 @@ const TABS = {
     label: 'Discounts',
     intro:
       'Applied automatically to every new job of the customers on the list, or anyone with an email from these domains.',
-    none: 'No discounts yet. Create one for loyal customers or a company you have an agreement with.',
+    none: {
+      title: 'No discounts yet.',
+      hint: 'Create one for loyal customers or a company you have an agreement with.',
+    },
     create: openRuleForm,
   },
   codes: {
     label: 'Codes',
     intro:
       'Customers type a code when they book online or pay an invoice. Group codes are for everyone; individual codes belong to one customer.',
-    none: 'No codes yet. Create one for a promotion, a holiday or a gift for a customer.',
+    none: { title: 'No codes yet.', hint: 'Create one for a promotion, a holiday or a gift for a customer.' },
     create: openCodeForm,
   },
 }
@@ -98,7 +101,7 @@ function entries(): TemplateResult {
       ${list.more(found.length, label.toLowerCase())}`
   }
   if (discounts.loading) return placeholderRows('Loading discounts…')
-  if (!discounts.failed) return emptyState({ icon: 'discount', title: none })
+  if (!discounts.failed) return emptyState({ icon: 'discount', ...none })
   return emptyState({
     icon: 'warn',
     title: 'Could not load discounts.',

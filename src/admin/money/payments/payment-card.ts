@@ -5,11 +5,11 @@ import { jobTitle, jobVehiclesInShort } from '../../../shared/business/job-view.
 import { fmt } from '../../../shared/business/money.ts'
 import { canDo, mayDo } from '../../../shared/business/person.ts'
 import { screens } from '../../../shared/business/screens.ts'
+import { PAYMENT_TONES } from '../../../shared/money/payment-tones.ts'
 import { balanceDue, totalPaid } from '../../../shared/rules/money/job-balance.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { busyClick } from '../../../shared/ui/page/busy.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
-import { PAYMENT_TONES } from '../../core/lists/payment-tones.ts'
 import type { PaymentRow } from './payment-rows.ts'
 
 interface CardOptions {

@@ -1,3 +1,5 @@
+import { clearAroundRoundLogo } from './round-logo.ts'
+
 /** Photos as phones take them are too large to send: what goes out is made smaller on the device. */
 
 export interface PictureOptions {
@@ -35,7 +37,7 @@ const PNG_LONGEST = 1200
 const PNG_BYTES = 3 * 1024 * 1024
 const PNG_TRIES = 6
 
-/** A picture or a drawing (SVG) as a PNG, which stays transparent where it was. */
+/** A logo or a drawing (SVG) as a PNG, which stays transparent where it was. */
 export async function transparentPng(file: Blob): Promise<Blob> {
   const png = await drawnPng(file).catch(() => null)
   if (!png) throw new Error('Could not read that image.')
@@ -55,7 +57,9 @@ async function drawnPng(file: Blob): Promise<Blob | null> {
     let longest = Math.min(PNG_LONGEST, Math.max(width, height))
     for (let tries = 0; tries < PNG_TRIES && !(png && png.size <= PNG_BYTES); tries++, longest *= 0.7) {
       ;[canvas.width, canvas.height] = fitWithin(width, height, longest)
-      canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
+      const paper = canvas.getContext('2d')!
+      paper.drawImage(image, 0, 0, canvas.width, canvas.height)
+      clearAroundRoundLogo(paper)
       png = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
     }
     return png

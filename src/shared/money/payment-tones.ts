@@ -1,5 +1,5 @@
-import type { PaymentStatus } from '../../../shared/rules/money/job-balance.ts'
-import type { Tone } from '../../../shared/ui/lists/badge.ts'
+import type { PaymentStatus } from '../rules/money/job-balance.ts'
+import type { Tone } from '../ui/lists/badge.ts'
 
 export const PAYMENT_TONES: Record<PaymentStatus, Tone> = {
   Unpaid: 'neutral',
