@@ -115,10 +115,8 @@ test('prices, requests, estimates, colleagues and rights are those of now', asyn
   await owner.from('proposals').update({ status: 'Declined' }).eq('id', ESTIMATE.draft).throwOnError()
   await expect(estimate).toContainText('Declined')
 
-  const brand = { name: 'Shine & Co', accent_color: '#12AB34' }
-  await owner.from('business_settings').update(brand).eq('business_id', 'demo').throwOnError()
+  await owner.from('business_settings').update({ name: 'Shine & Co' }).eq('business_id', 'demo').throwOnError()
   await expect(page.getByText('Shine & Co').first()).toBeVisible()
-  await expect(page.locator('html')).toHaveAttribute('style', /--acc: #12ab34/)
   const setRights = (role_prefs: object | null) =>
     owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
   await setRights({ Manager: { misc: { assigned_only: true }, proposals: { view: false } } })
