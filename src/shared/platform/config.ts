@@ -125,12 +125,6 @@ export function ownSettings(): PublicSettings | null {
   return settings?.business_id === businessId ? settings : null
 }
 
-/** What was stored since the page opened, here or at another desk: its colours show at once. */
-export function takeSettings(columns: object): void {
-  const own = ownSettings()
-  if (own) applyBranding(Object.assign(own, columns))
-}
-
 /** Runs the work as soon as the configuration is in place, also when that has already happened. */
 export function whenConfigured(work: () => void): void {
   if (APP_CONFIG.loaded) work()
