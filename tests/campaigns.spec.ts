@@ -36,7 +36,7 @@ test('an offer goes to a chosen group, once, though its first answer got lost', 
   await page.getByRole('button', { name: 'Lead', exact: true }).click()
   await page.getByLabel('Select all (1)').check()
   await page.getByRole('button', { name: 'All', exact: true }).click()
-  await page.getByLabel('Dale Kowalski').check()
+  await page.getByRole('checkbox', { name: 'Dale Kowalski' }).check()
   await expect(page.getByLabel('Select all (4)')).not.toBeChecked()
 
   await local('switches', { 'fn:send-campaign': 'lost!' })
@@ -73,7 +73,7 @@ test('on a phone a long name stands beside its tick', async ({ page, owner }) =>
   await signIn(page, 'owner')
   await openCampaigns(page)
   await page.setViewportSize({ width: 390, height: 844 })
-  const tick = await page.getByLabel(full_name).boundingBox()
+  const tick = await page.getByRole('checkbox', { name: full_name }).boundingBox()
   const recipients = page.getByRole('group', { name: 'Recipients' })
   const name = await recipients.getByText(full_name).boundingBox()
   expect(name!.x).toBeGreaterThan(tick!.x + tick!.width)

@@ -178,7 +178,10 @@ export function state(row: EstimateRow | null | undefined, at: Date): EstimateSt
   return hasEnded(row, at) ? 'expired' : 'open'
 }
 
-/** Whether its last day is over: nobody can approve it then, also one that is still to be sent. */
+/**
+ * Whether its last day is over: nobody can approve it then, also one that is still to be sent. Decided in
+ * backend/functions/lib/letter-data.ts and backend/server/customers/estimate-page.ts, too.
+ */
 export const hasEnded = ({ valid_until }: EstimateRow, at: Date): boolean =>
   Boolean(valid_until && valid_until.slice(0, 10) < TovrenaTZ.businessDay(null, at))
 

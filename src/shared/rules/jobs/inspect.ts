@@ -2,7 +2,11 @@ import { Changes } from '../values/changes-since.ts'
 import { isSame } from '../values/merged.ts'
 import { counted } from '../values/text.ts'
 
-/** Vehicle inspections: what is recorded, what is still missing, and which job steps wait for one. */
+/**
+ * Vehicle inspections: what is recorded, what is still missing, and which job steps wait for one. Their form is checked in
+ * the database, too: backend/schema/procedures/inspections.sql. That a completed one never changes, say the rules for rows
+ * in backend/schema/tables/50-jobs.sql.
+ */
 
 export type Phase = 'before' | 'after'
 

@@ -13,7 +13,7 @@ export interface JobOfDay {
 
 /**
  * What is still to be done on somebody's last day, or after it, is for others. Who is on a job that is done was settled
- * then, in the database: `app.settle_people`.
+ * then, in the database: `app.settle_people` in backend/schema/procedures/earned-pay.sql.
  */
 export function wasInTeam(leftOn: Day | null, { status, day }: JobOfDay): boolean {
   if (!leftOn || status === 'Completed') return true

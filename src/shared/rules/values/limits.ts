@@ -32,7 +32,7 @@ export function wholeProblem(typed: string, limits: WholeLimits): string {
 /** In dollars, of one thing on a job, an estimate or a list. */
 export const HIGHEST_PRICE = 100_000
 
-/** What a field can't read mostly has more decimals than are stored. */
+/** What a field can't read mostly has more decimals than are stored. How many it reads, says typed-amount.ts beside this. */
 const unread = (decimals: number) => (typed: unknown) =>
   Number.isNaN(typed) ? `Enter a number with at most ${decimals} decimals.` : ''
 export const unreadAmount = unread(2)
