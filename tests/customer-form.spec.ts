@@ -13,7 +13,7 @@ async function openNew(page: Page): Promise<void> {
 
 async function openEdit(page: Page, job: string, name: string): Promise<void> {
   await openJob(page, job)
-  await page.getByRole('button', { name }).click()
+  await page.getByRole('dialog').getByRole('button', { name }).click()
   await page.getByRole('button', { name: 'Edit customer', exact: true }).first().click()
 }
 
