@@ -25,7 +25,7 @@ export const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
 
 async function openNora(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Customers', exact: true }).first().click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Nora Whitfield' }).click()
+  await page.getByRole('button', { name: 'Nora Whitfield' }).click()
 }
 
 async function openGiftCard(page: Page): Promise<void> {
