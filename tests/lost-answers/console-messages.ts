@@ -85,7 +85,7 @@ export const CONSOLE_MESSAGES: WrittenKind[] = [
     name: 'a campaign',
     open: async (page, way) => {
       await page.getByRole('button', { name: 'Campaigns', exact: true }).click()
-      await page.getByLabel('Priya Raman').check()
+      await page.getByRole('checkbox', { name: 'Priya Raman' }).check()
       await page.getByLabel('Message', { exact: true }).fill(written(way))
       return page.getByRole('button', { name: 'Send now to 1' })
     },

@@ -12,7 +12,7 @@ import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
 import { confirmDiscard } from '../../shared/ui/sheet/edit-sheet/confirm.ts'
-import { showErrors } from '../../shared/ui/sheet/edit-sheet/errors.ts'
+import { faultOf, showErrors } from '../../shared/ui/sheet/edit-sheet/errors.ts'
 
 export interface CardEdit<Form extends object> {
   job: JobRecord
@@ -119,7 +119,9 @@ export class CardEditor<Form extends object> {
 
   private async save(edit: OpenEdit<Form>): Promise<void> {
     edit.error = ''
-    if (!showErrors(document.querySelector('.jp-editor')!, null, () => undefined)) return
+    const editor = document.querySelector('.jp-editor')!
+    // Only then: the other marks are drawn by the card, which would not notice that they are gone.
+    if ([...editor.querySelectorAll('input')].some(faultOf) && !showErrors(editor, null, () => undefined)) return
     // What somebody typed meanwhile would be lost with the editor.
     edit.isSaving = true
     changed()
