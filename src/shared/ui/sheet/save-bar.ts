@@ -24,7 +24,7 @@ const told = new WeakSet<Element>()
 function tellUnsaved(note?: Element): void {
   if (!note || told.has(note)) return
   told.add(note)
-  announce('Not saved yet. Enter in a field saves it.')
+  announce('Unsaved changes. Enter in a field saves them.')
 }
 
 /** For `@keydown` of a form that is a page. Enter saves, as it does in the browser's own forms. */
