@@ -40,7 +40,7 @@ const DENIED =
 const UNSURE = /\bmay have been\b/i
 
 const QUESTIONS =
-  /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|time_entry_rates|customer_(credit_balance|auto)|gift_cards_of|.*_count)/
+  /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|time_entry_rates|week_pay|customer_(credit_balance|auto)|gift_cards_of|.*_count)/
 /** Written by a page that opens, whatever the person does. */
 const BY_ITSELF = /\/rpc\/(push_enabled|events_extend|job_alerts_raise)/
 
