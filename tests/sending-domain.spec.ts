@@ -1,5 +1,13 @@
 import { openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
+import { clientOf } from './owner-client.ts'
+
+/** Customers can only book, and get a mail about it, where an hour is offered. */
+test.beforeEach(async ({ server }) => {
+  const harbor = await clientOf(server.url, 'harbor.owner', 'harbor')
+  const hours = { available_time_slots: ['9:00 AM'] }
+  await harbor.from('business_settings').update(hours).eq('business_id', 'harbor').throwOnError()
+})
 
 const preview = (page: Page) => page.locator('#set-sender-preview')
 const save = (page: Page) => page.getByRole('button', { name: 'Save Notification Settings' }).click()
