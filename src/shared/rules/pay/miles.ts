@@ -6,7 +6,7 @@ import { compareText, csvCell } from '../values/text.ts'
 import type { BusinessWeek } from './hours.ts'
 import type { DriveLeg, Numeric } from './pay-rows.ts'
 
-/** Driving: a person's week of it, and the company's mileage log for taxes. */
+/** Driving: a person's week of it, and the company's mileage log for taxes. Miles are counted, not paid: they have no rate. */
 
 export interface Drive extends DriveLeg {
   /** Null when the drive was announced without a location. */
