@@ -93,7 +93,8 @@ test('what the version before kept is taken over and sent once, also from a tab 
   const cash = (amount: number) => {
     const id = randomUUID()
     const row = { id, job_id: JOB.todayCompany, amount, payment_method: 'Cash', payment_type: 'Balance' }
-    return { kind: 'insert', table: 'payments', id, jobId: JOB.todayCompany, row }
+    const about = { id: JOB.todayCompany, jobNumber: '080', service: 'Fleet Wash' }
+    return { kind: 'insert', table: 'payments', id, jobId: JOB.todayCompany, row, about, log: 'Paid in cash' }
   }
   /** A page without the app stands for that version's. */
   const keep = async (page: Page, ...entries: object[]) => {

@@ -143,7 +143,7 @@ it.each([
   [30, /— Paid \(Wed, Jun 10, 11:50 PM\)$/],
 ])('the log reads of what is sent %i minutes later when it was, if that says more', async (minutes, line) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-10T23:50-04:00') })
-  records.jobs.replace([{ id: 'a', jobNumber: '007', service: 'Wash', payments: [] } as unknown as JobRecord], tick())
+  records.jobs.replace([{ id: 'a', jobNumber: '007', name: 'Wash', payments: [] } as unknown as JobRecord], tick())
   server.state.answer = () => OFFLINE
   await send({ ...payment('p1'), log: 'Paid' })
   vi.setSystemTime(Date.now() + minutes * 60_000)

@@ -72,7 +72,11 @@ type Table = 'payments' | 'invoices' | 'invoice_payments'
 export type Outcome = 'stored' | 'kept' | 'refused'
 
 type Kept = Write & {
-  about?: Pick<JobRecord, 'id' | 'jobNumber' | 'name'>
+  about?: Pick<JobRecord, 'id' | 'jobNumber'> & {
+    name?: string
+    /** How the version before called its name. */
+    service?: string
+  }
   /** Every open tab sends what waits, and each would write the line. */
   logId?: string
   /** When it was done, in milliseconds. */
@@ -252,8 +256,10 @@ async function carryOut(write: Kept): Promise<unknown> {
   return write.kind === 'report' ? sendReport(write) : insert(write)
 }
 
-const linesOf = ({ about, log, logId, at }: Kept): LogLine[] =>
-  about && log ? [jobLine(about, log + whenDone(at), logId)] : []
+function linesOf({ about, log, logId, at }: Kept): LogLine[] {
+  if (!about || !log) return []
+  return [jobLine({ ...about, name: about.name ?? about.service ?? '' }, log + whenDone(at), logId)]
+}
 
 const LATE_MS = 5 * 60_000
 
