@@ -7,7 +7,7 @@ import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
 import { CONSOLE_MESSAGES } from './lost-answers/console-messages.ts'
 import { CONSOLE_GIFTS, CONSOLE_MONEY, openConsole } from './lost-answers/console-money.ts'
 import { CONSOLE_SETTINGS } from './lost-answers/console-settings.ts'
-import { CONSOLE_TEAM } from './lost-answers/console-team.ts'
+import { CONSOLE_CLOCK, CONSOLE_TEAM } from './lost-answers/console-team.ts'
 import type { Before, Way, WrittenKind } from './lost-answers/kind.ts'
 import { TEAM_APP, TEAM_APP_USUAL } from './lost-answers/team-app.ts'
 import { openTeamApp } from './team.ts'
@@ -24,6 +24,7 @@ const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: Written
   { area: 'customers and events', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_CUSTOMERS },
   { area: 'settings and the catalog', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_SETTINGS },
   { area: 'the team in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_TEAM },
+  { area: 'the clock in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_CLOCK },
   { area: 'money in the console', open: openConsole, kinds: CONSOLE_MONEY },
   { area: 'gift cards and discounts', open: openConsole, kinds: CONSOLE_GIFTS },
   { area: 'the Team app', open: openTeamApp, kinds: TEAM_APP },

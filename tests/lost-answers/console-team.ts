@@ -308,7 +308,7 @@ const clocked = (name: string, button: string, expected: string, more: Partial<W
 
 const out = clocked('a clock-out', 'Clock-out', 'out,had lunch')
 
-const CLOCK: WrittenKind[] = [
+export const CONSOLE_CLOCK: WrittenKind[] = [
   clocked('a clock-in', 'Clock-in', 'in'),
   clocked('a lunch that begins', 'Start lunch', 'in,at lunch'),
   clocked('a lunch that ends', 'End lunch', 'in,had lunch'),
@@ -327,4 +327,4 @@ const CLOCK: WrittenKind[] = [
   },
 ]
 
-export const CONSOLE_TEAM: WrittenKind[] = [...PEOPLE, ...SHIFTS, ...CLOCK]
+export const CONSOLE_TEAM: WrittenKind[] = [...PEOPLE, ...SHIFTS]
