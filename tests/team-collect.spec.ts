@@ -195,7 +195,8 @@ test('cash that is refused stays owed and in sight, and is recorded once the rig
   await jobCard(page, 'Owen').click()
   const again = jobPage(page).getByRole('button', { name: 'Send again' })
   await again.click()
-  await expect(page.getByText(/^A payment was not saved/)).toBeVisible()
+  // What failed stands in front of what went well until somebody has read it.
+  await page.getByText(/^A payment was not saved/).click()
   await expect(jobPage(page).getByText('Unpaid', { exact: true })).toBeVisible()
   await allow(true)
   await again.click()
