@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isLeftBehind } from './since.ts'
+import { seemsForgotten } from './since.ts'
 
 it.each([
   ['10 PM', 'midnight', 22, 24, false],
@@ -9,5 +9,5 @@ it.each([
   ['the morning', 'the evening', 5, 23, false],
 ])('a shift since %s is seen at %s', (_, __, began, now, isForgotten) => {
   const at = (hours: number) => new Date(2026, 5, 10, 0, hours * 60)
-  expect(isLeftBehind(at(began), at(now))).toBe(isForgotten)
+  expect(seemsForgotten(at(began), at(now))).toBe(isForgotten)
 })

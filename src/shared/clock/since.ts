@@ -4,11 +4,14 @@ import { datePlusDays, dayOfDate, shortDayLabel } from '../rules/time/days.ts'
 
 const beganToday = (at: Date) => at >= deviceToday()
 
-/** Until then people may still be at work since the evening. Decided in the database, too: `app.last_activity`. */
+/** Until then people may still be at work since the evening. Decided in the database, too: `app.night_over`. */
 const NIGHT_ENDS = 5
 
-/** Whether somebody probably forgot to clock out. */
-export function isLeftBehind(since: Date, now = new Date()): boolean {
+/**
+ * Whether somebody probably forgot to clock out. They are asked sooner than their hours stop counting, which
+ * src/shared/rules/pay/unconfirmed.ts decides.
+ */
+export function seemsForgotten(since: Date, now = new Date()): boolean {
   const hours = (now.getTime() - since.getTime()) / 3_600_000
   return dayOfDate(since) < dayOfDate(now) && (hours > LONG_SHIFT_HOURS || now.getHours() >= NIGHT_ENDS)
 }

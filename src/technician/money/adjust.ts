@@ -47,18 +47,11 @@ export class Adjustments {
     return amountToCollect(this.without(job), this.sheet)
   }
 
-  /** What the work on site added to the job's own price, as the receipt names it. */
-  receiptFor(job: JobRecord | undefined): Omit<SignedReceipt, 'signature_png'> {
-    const named = this.named(job)
-    // While a total is typed, what it came to beyond the rest stays.
-    const ids = this.ids.filter((id) => id !== this.ofOverride || !this.override)
-    return {
-      service_id: (this.service?.id as string | undefined) ?? null,
-      adjustments: job ? [...named, ...withdrawn(job, ids, named)] : named,
-    }
+  get serviceId(): string | null {
+    return (this.service?.id as string | undefined) ?? null
   }
 
-  /** For an invoice that is still to be paid: all that its customer is asked for beyond the job's own price. */
+  /** For invoices and receipts: all that the customer is asked for beyond the job's own price. */
   chargesOn(job: JobRecord | undefined): SignedReceipt['adjustments'] {
     const named = this.named(job)
     if (!job) return named

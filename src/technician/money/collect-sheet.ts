@@ -164,9 +164,9 @@ class CollectSheet extends CollectingSheet {
   }
 
   receipt(): SignedReceipt {
-    const job = findJob(this.jobId)
-    const adjustments = this.adjustments.chargesOn(job)
-    return { ...this.adjustments.receiptFor(job), adjustments, signature_png: this.signature.signed }
+    const { serviceId: service_id } = this.adjustments
+    const adjustments = this.adjustments.chargesOn(findJob(this.jobId))
+    return { service_id, adjustments, signature_png: this.signature.signed }
   }
 
   took(payment: Took): void {

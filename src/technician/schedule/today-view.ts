@@ -5,7 +5,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { myEmployee } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { EVENTS, JOBS } from '../../shared/business/store.ts'
-import { isLeftBehind, sinceText } from '../../shared/clock/since.ts'
+import { seemsForgotten, sinceText } from '../../shared/clock/since.ts'
 import { firstName } from '../../shared/rules/jobs/job.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
@@ -55,7 +55,7 @@ const count = (id: string, label: string, value: number) =>
 function clockChip(): TemplateResult | typeof nothing {
   if (!currentPrefs.team.track_hours) return nothing
   const { isKnown, since, lunchSince, busy, lunchBusy } = clock
-  const isLeftOpen = since !== null && isLeftBehind(since)
+  const isLeftOpen = since !== null && seemsForgotten(since)
   const state = isLeftOpen
     ? `Shift still open since ${sinceText(since, formatTime(since))}`
     : lunchSince
