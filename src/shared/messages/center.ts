@@ -63,7 +63,8 @@ function announceNew(message: StoredMessage, channel: Channel, conversation: Con
 }
 
 /** Where a conversation stands beside the list instead of in its place. */
-const isWide = () => matchMedia('(min-width: 1024px)').matches
+/** On a phone the keyboard would cover what people came to read. */
+const goesOn = () => (matchMedia('(min-width: 1024px)').matches ? 'textarea' : '.mc-back')
 
 class Center {
   private readonly root = document.createElement('div')
@@ -173,13 +174,10 @@ class Center {
     await channel.look(key)
   }
 
-  /** On a phone the keyboard would cover what people came to read. */
   private focusPane(): void {
-    const pane = this.root.querySelector('.mc-pane')
-    const target = isWide()
-      ? (pane?.querySelector('textarea') ?? pane?.querySelector('.th'))
-      : pane?.querySelector('.mc-back')
-    if (!pane?.contains(document.activeElement)) (target as HTMLElement | null)?.focus({ preventScroll: true })
+    const pane = this.root.querySelector<HTMLElement>('.mc-pane')!
+    const target = pane.querySelector<HTMLElement>(pane.dataset.goesOn!) ?? pane.querySelector<HTMLElement>('.th')
+    if (!pane.contains(document.activeElement)) target?.focus({ preventScroll: true })
   }
 
   private readonly back = (): void => {
@@ -241,7 +239,7 @@ class Center {
         }
         <div class="mc-body" id="mc-body">
           <div class="mc-side">${this.tools()} ${this.list()}</div>
-          <div class="mc-pane">${this.pane()}</div>
+          <div class="mc-pane" data-goes-on=${goesOn()}>${this.pane()}</div>
         </div>
       </section>`
   }

@@ -15,6 +15,12 @@ const isUsable = (element: Element | null | undefined): element is HTMLElement =
 /** Of lists whose buttons act at once: after one entry went, a second press must not act on the next one. */
 const LIST_HEADING = ':scope > h2[tabindex="-1"]'
 
+/** What people go on with in a box that names it, as in `data-goes-on="textarea"`. */
+function namedIn(box: HTMLElement): HTMLElement | undefined {
+  const { goesOn } = box.dataset
+  return (goesOn && box.querySelector<HTMLElement>(goesOn)) || undefined
+}
+
 /**
  * Remembers who opened a layer and gives back the function that returns the focus there. Lists are often drawn anew
  * after a save: then the opener's twin takes it, else what is left around it. Nothing behind an open layer does.
@@ -36,6 +42,7 @@ export function rememberOpener(opener: Element | null = document.activeElement):
       opener && opener !== document.body && inFront(opener)
         ? opener
         : (firstOf(near, findTwin) ??
+          firstOf(near, namedIn) ??
           firstOf(near, (box) => box.querySelector(LIST_HEADING) ?? undefined) ??
           firstOf(dialog ? [...near, dialog] : near, (box) => nextIn(box, opener)) ??
           dialog)
@@ -82,7 +89,7 @@ function nextIn(box: Element, opener: Element | null): HTMLElement | undefined {
   return found.find(isAfter) ?? found[0]
 }
 
-function firstOf<T>(boxes: Element[], find: (box: Element) => T | undefined): T | undefined {
+function firstOf<B extends Element, T>(boxes: B[], find: (box: B) => T | undefined): T | undefined {
   for (const box of boxes) {
     const found = find(box)
     if (found) return found
