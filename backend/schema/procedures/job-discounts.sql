@@ -1,4 +1,5 @@
 -- Discounts on a job: automatic rules, codes and lines typed by hand.
+-- What several take off together: app.reprice in job-pricing.sql. A company's fleet discount: job-customer.sql.
 -- Which rules and codes count is decided in the apps, too: src/shared/rules/money/discount.ts.
 
 create function app.is_within(p_day date, p_from date, p_until date) returns boolean

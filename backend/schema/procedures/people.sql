@@ -1,3 +1,5 @@
+-- Who can be switched off, and by whom: app.guard_people in backend/schema/tables/20-people.sql.
+
 -- Somebody new on the team, with their usual pay and the invitation that they still have to get, which has their own id.
 -- Until they were invited they may be entered once more: the answer may have been lost. Answers with the id that they have.
 create function public.employee_add(p_person jsonb, p_pay jsonb) returns uuid

@@ -6,6 +6,8 @@ import { currentRole } from './person.ts'
 import type { JobRecord } from './records/job.ts'
 import { changed } from './store.ts'
 
+/** Writes the business's log. Who reads it, and that no line changes: backend/schema/tables/80-activity-devices.sql. */
+
 const MAX_MESSAGE = 500
 
 interface Target {

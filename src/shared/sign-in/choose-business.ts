@@ -1,7 +1,10 @@
 import { html, type TemplateResult } from 'lit-html'
 import { type Business, choose } from '../shell/business-switch.ts'
 
-/** Which of their businesses the person wants to open, where that cannot be known or the named one is none of theirs. */
+/**
+ * Which of their businesses the person wants to open, where that cannot be known or the named one is none of theirs.
+ * Which one opens without asking: `businessToOpen` in src/shared/sign-in/businesses.ts.
+ */
 export class BusinessChoice {
   private readonly chooser: HTMLElement
 

@@ -4,7 +4,10 @@ import { belongTo, logOut } from '../platform/page-person.ts'
 import { giveUpTyped } from '../ui/layers/typed.ts'
 import { askAgain } from './sign-in-again.ts'
 
-/** From entry on: an open page stays with the person who entered it, or goes. */
+/**
+ * From entry on: an open page stays with the person who entered it, or goes. How long a session lasts is a setting of the
+ * hosted project; locally, backend/server/auth.ts.
+ */
 export function keepTo(db: Db, user: User): void {
   const leave = () => {
     giveUpTyped()

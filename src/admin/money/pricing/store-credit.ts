@@ -19,7 +19,10 @@ const FIRST_ENTRIES = 4
 /** The customer whose entries are all in sight. */
 let unfolded = ''
 
-/** On the customer's profile: what the business owes them, and whom they brought. */
+/**
+ * On the customer's profile: what the business owes them, and whom they brought.
+ * What becomes credit, and what it pays: backend/schema/procedures/store-credit.sql.
+ */
 export function storeCredit({ id }: CustomerRecord): TemplateResult {
   const add = async () => (await adjustments())?.openAddCredit(id)
   const button = html`<button type="button" class="btn btn-text" aria-label="Add store credit" @click=${add}>

@@ -3,6 +3,7 @@ import { objectOf } from '../values/stored.ts'
 /**
  * The mails and texts that go out by themselves. Under its key the business's choice is stored (`email_toggles` and
  * `sms_toggles`) and sent texts say what they are; the sender asks `mailChoices` and `textChoices`.
+ * When reminders and thank-yous go out, and to whom, the hosted service decides, which isn't here.
  * Reminders of past due invoices have choices of their own: src/shared/rules/invoices/past-due-reminders.ts.
  */
 

@@ -3,7 +3,9 @@ import { objectOf } from '../values/stored.ts'
 /**
  * What each role may do. The Owner may do everything; the business sets the rest. Pages hide and disable by this.
  * Decided in the database, too: backend/schema/tables/02-rights.sql. Pay has no right of its own: every Manager sees it,
- * as the rules for rows in tables/20-people.sql and tables/55-time-pay.sql say. How a right is added: docs/small-additions.md.
+ * as the rules for rows in tables/20-people.sql and tables/55-time-pay.sql say. Neither have private events, see
+ * tables/45-events-shops.sql, and chats of the team, see tables/70-messages.sql. How a right is added:
+ * docs/small-additions.md.
  */
 
 export const ROLES = ['Manager', 'Technician', 'Contractor'] as const
