@@ -15,7 +15,10 @@ export async function findBusinesses(db: Db, email: string): Promise<Business[]>
   return own ? [{ business_id: own.business_id, role: own.role }] : []
 }
 
-/** The one business to open without asking: the first of the wanted ones that is theirs. Null when they have to choose. */
+/**
+ * The one business to open without asking: the first of the wanted ones that is theirs. Null when they have to choose.
+ * Wanted are the one in the address and the one that was last opened on the device: src/app/sign-in.ts.
+ */
 export function businessToOpen(list: Business[], wanted: (string | null | undefined)[]): Business | null {
   if (list.length === 1) return list[0] ?? null
   const find = (id: string | null | undefined) => list.find((business) => business.business_id === id)

@@ -3,9 +3,9 @@ import { activeShops } from '../../../shared/business/store.ts'
 import {
   BOOKING_DAYS,
   BOOKING_SLOTS,
+  CANCEL_HOURS,
   DAYS_AHEAD,
   JOBS_AT_ONCE,
-  NOTICE_HOURS,
   offeredDays,
   offeredSlots,
   VANS,
@@ -52,7 +52,7 @@ export const bookingPane: Pane<BookingDraft> = {
     'set-booking-capacity': wholeProblem(draft.vans, VANS),
     'set-booking-total-cap': wholeProblem(draft.atOnce, JOBS_AT_ONCE),
     'set-booking-min-days': wholeProblem(draft.daysAhead, DAYS_AHEAD),
-    'set-cancel-hours': wholeProblem(draft.cancelHours, NOTICE_HOURS),
+    'set-cancel-hours': wholeProblem(draft.cancelHours, CANCEL_HOURS),
     // Nobody pays more ahead than the job costs.
     'set-deposit-pct': shareProblem(draft.deposit),
     'set-late-fee': priceProblem(draft.lateFeeCents),
@@ -64,7 +64,7 @@ export const bookingPane: Pane<BookingDraft> = {
     booking_total_capacity: typedWhole(draft.atOnce, JOBS_AT_ONCE),
     booking_min_days_ahead: typedWhole(draft.daysAhead, DAYS_AHEAD) ?? 0,
     deposit_percentage: draft.deposit ?? 0,
-    cancellation_hours: typedWhole(draft.cancelHours, NOTICE_HOURS) ?? 0,
+    cancellation_hours: typedWhole(draft.cancelHours, CANCEL_HOURS) ?? 0,
     late_fee: (draft.lateFeeCents ?? 0) / 100,
     cancellation_policy: draft.policy.trim(),
     // Whoever saves has looked at the rules, changed or not.

@@ -10,7 +10,8 @@ interface KnownCustomer extends PhoneOwner {
 
 /**
  * Which of the customers with its mail address, the oldest first, a request is from. Couples share one: who books is the one
- * with that name, else with that number, else the first.
+ * with that name, else with that number, else the first. Who gives another address, or none, becomes a new customer:
+ * `customerOf` in src/admin/bookings/convert-booking.ts.
  */
 export function whoBooked<Customer extends KnownCustomer>(
   { name, phone }: { name: Text; phone: Text },

@@ -28,4 +28,4 @@ export const JOBS_AT_ONCE: WholeLimits = {
 }
 export const DAYS_AHEAD: WholeLimits = { least: 0, most: 60, empty: 0, unit: 'days' }
 /** Up to a year. */
-export const NOTICE_HOURS: WholeLimits = { least: 0, most: 8760, empty: 0, unit: 'hours' }
+export const CANCEL_HOURS: WholeLimits = { least: 0, most: 8760, empty: 0, unit: 'hours' }

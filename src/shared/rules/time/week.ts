@@ -1,6 +1,9 @@
 import { datePlusDays } from './days.ts'
 
-/** The business's week, which starts on Monday unless it chose Sunday. */
+/**
+ * The business's week, which starts on Monday unless it chose Sunday. Timesheets and pay always start on Monday:
+ * src/shared/rules/pay/hours.ts.
+ */
 
 export type WeekStart = 'sun' | 'mon'
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, it } from 'vitest'
 import { rateProblem } from '../money/tax.ts'
 import { payFault } from '../pay/pay-field.ts'
-import { DAYS_AHEAD, NOTICE_HOURS } from '../settings/prefs-booking.ts'
+import { CANCEL_HOURS, DAYS_AHEAD } from '../settings/prefs-booking.ts'
 import { priceProblem, shareProblem, typedWhole, wholeProblem } from './limits.ts'
 import { set } from './locale.ts'
 import { typedCents, typedPercent } from './typed-amount.ts'
@@ -31,9 +31,9 @@ it.each([
   [{ thousands: '.', decimal: ',' } as const, '8.760', '8,760'],
 ])('takes a whole number as its message writes it in %j', (formats, written, other) => {
   set(formats)
-  expect(wholeProblem('8761', NOTICE_HOURS)).toBe(`Enter a whole number of hours from 0 to ${written}.`)
-  expect(typedWhole(written, NOTICE_HOURS)).toBe(8760)
-  expect(typedWhole(other, NOTICE_HOURS)).toBe(Number.NaN)
+  expect(wholeProblem('8761', CANCEL_HOURS)).toBe(`Enter a whole number of hours from 0 to ${written}.`)
+  expect(typedWhole(written, CANCEL_HOURS)).toBe(8760)
+  expect(typedWhole(other, CANCEL_HOURS)).toBe(Number.NaN)
   expect(wholeProblem('1,0', DAYS_AHEAD)).toBe('Enter a whole number of days from 0 to 60.')
 })
 
