@@ -1,5 +1,6 @@
 -- What a job costs: lines or override, less discounts, plus fees, less refunds, plus tax.
 -- `app.reprice` is the one place that works it out; whoever changes a part of the price ends with it.
+-- A job that moves to a shop loses its travel fee: job-place.sql.
 -- In the apps: src/shared/rules/money/tax.ts, job-balance.ts and job-totals.ts beside it.
 
 -- The job of a procedure's argument, locked so that changes of its money wait for each other. Jobs are locked with

@@ -2,7 +2,10 @@ import { labelOf } from '../rules/time/clock.ts'
 import * as Locale from '../rules/values/locale.ts'
 import { formatDate, formatTime } from '../rules/values/locale.ts'
 
-/** Dates and times as the console's screens write them, in the business's formats. */
+/**
+ * Dates and times as the console's screens write them, in the business's formats. Which formats it can choose:
+ * src/shared/rules/settings/prefs-locale.ts.
+ */
 
 /** A stored clock label. */
 export const fmtTime = formatTime

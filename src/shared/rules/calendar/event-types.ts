@@ -1,4 +1,7 @@
-/** Kinds of calendar events. Each has a colour class `ev-t-<slug>`. */
+/**
+ * Kinds of calendar events. Each has a colour class `ev-t-<slug>`. An event can keep customers from booking, never the
+ * team from planning.
+ */
 
 export const TYPES = ['Meeting', 'Consultation', 'Reminder', 'Time Off', 'Closed', 'Other'] as const
 export type EventType = (typeof TYPES)[number]

@@ -1,7 +1,10 @@
 import type { Day } from '../time/days.ts'
 import { businessDay } from '../time/tz.ts'
 
-/** What a catalog row costs on a day. The back end prices bookings and invoices with the same function. */
+/**
+ * What a catalog row costs on a day. The back end prices bookings and invoices with the same function. A job's line keeps
+ * the price of the day on which it was added: src/shared/job-builder/lines.ts.
+ */
 
 export { today } from '../time/tz.ts'
 

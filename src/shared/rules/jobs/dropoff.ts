@@ -4,7 +4,7 @@ import { now as businessNow } from '../time/tz.ts'
 
 /**
  * Jobs that the customer brings to a shop: the planned drop-off, and what was recorded since. Jobs in the field have
- * none of it.
+ * none of it. Who may correct a time is decided in the database, too: backend/schema/procedures/job-shop-mark.sql.
  */
 
 export interface DropoffJob {

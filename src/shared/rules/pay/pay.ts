@@ -1,5 +1,6 @@
 /**
  * Everything that decides what a team member worked and earned in a week, under one name.
+ * There is no overtime: an hour has the rate of its shift or its job.
  * The database works out no pay: it keeps rates, percents and the reported sheets (backend/schema/procedures/time.sql).
  */
 

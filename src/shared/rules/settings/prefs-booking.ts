@@ -2,7 +2,10 @@ import { labelOf } from '../time/clock.ts'
 import { WEEKDAYS } from '../time/days.ts'
 import type { WholeLimits } from '../values/limits.ts'
 
-/** What customers may book online. A request for another time is refused where it arrives: backend/server/customers/offered-times.ts. */
+/**
+ * What customers may book online; what the page asks them: prefs-forms.ts. A request for another time is refused where it
+ * arrives: backend/server/customers/offered-times.ts.
+ */
 
 export const BOOKING_DAYS: readonly string[] = WEEKDAYS.map((day) => day.slice(0, 3))
 /** On the hour from 8:00 AM to 6:00 PM. */

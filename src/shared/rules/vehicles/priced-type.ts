@@ -3,7 +3,8 @@ import { objectOf } from '../values/stored.ts'
 /**
  * Which catalog row has the price, and the duration, for a type of vehicle. Vehicles keep the type that they were stored
  * with, also when the business has given it another name since. What becomes of former names is decided in the database:
- * `app.former_types` in backend/schema/procedures/preferences.sql.
+ * `app.former_types` in backend/schema/procedures/preferences.sql. Which type a new vehicle is offered: `suggestSize` in
+ * src/shared/rules/vehicles/vehicle-info.ts.
  */
 
 type Text = string | null | undefined
