@@ -3,7 +3,7 @@ import { datePlusDays, dayOfDate } from '../shared/rules/time/days.ts'
 
 export { deviceToday }
 
-const DAYS_AHEAD = 7
+export const DAYS_AHEAD = 7
 
 /** The days whose jobs and events are here, both ends included. They move on at the device's midnight; jobs of the night stay. */
 export const lastDay = () => datePlusDays(deviceToday(), DAYS_AHEAD)

@@ -37,7 +37,8 @@ export function open({ to, onSent, ...options }: OnMyWayOptions): void {
         minutes = way?.minutes ?? null
         // The server counts the miles of the day from the drives that people announced.
         return way
-          ? { etaMinutes: minutes, miles: way.miles, fromLat: way.from.lat, fromLng: way.from.lng }
+          ? // What the customer is told of it: `onMyWay` in backend/functions/send-sms.ts.
+            { etaMinutes: minutes, miles: way.miles, fromLat: way.from.lat, fromLng: way.from.lng }
           : { etaMinutes: null }
       },
     },

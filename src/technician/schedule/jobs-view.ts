@@ -5,7 +5,7 @@ import type { View } from '../../shared/shell/views.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { tabs } from '../../shared/ui/lists/tabs.ts'
-import { deviceToday, lastDay } from '../day.ts'
+import { DAYS_AHEAD, deviceToday, lastDay } from '../day.ts'
 import { formatLongDate } from '../format.ts'
 import { scheduleCards } from './cards.ts'
 import { byDay, type JobsTab, ofTab } from './order.ts'
@@ -33,7 +33,7 @@ export const jobsView: View = {
                     html`<h2 class="sc-day">${dayName(date)}</h2>
                       ${scheduleCards(entries, { showDate: true })}`,
                 )
-              : emptyState({ icon: 'jobs', title: unseen('jobs') || `No ${tab} jobs in the next 7 days.` })
+              : emptyState({ icon: 'jobs', title: unseen('jobs') || `No ${tab} jobs in the next ${DAYS_AHEAD} days.` })
           }
         </div>`,
       host,

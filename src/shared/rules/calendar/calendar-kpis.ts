@@ -14,7 +14,10 @@ interface KpiJob {
   total?: number | null
 }
 
-/** Work that is planned counts before it is done, other than in Analytics (`isCompleted`) and in pay (`moneyJob`). */
+/**
+ * Work that is planned counts before it is done, other than in Analytics (`isCompleted`) and in pay (`moneyJob`). What
+ * counts in the total of the period that is shown: `counts` in calendar.ts.
+ */
 const isPlanned = (job: Omit<KpiJob, 'date'>) => !job.undated && normalizeStatus(job.status) !== 'Cancelled'
 
 /** What the jobs bring in; the money display rounds. */

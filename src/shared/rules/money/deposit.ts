@@ -2,6 +2,10 @@ import { num, roundDecimal } from '../values/cents.ts'
 
 /** What customers pay ahead: a part of the job's price that the business sets. */
 
+/**
+ * Only where none is stored. New businesses start with the default of `deposit_percentage` in
+ * backend/schema/tables/10-settings.sql; `app.payment_type` in backend/schema/procedures/job-payments.sql knows it, too.
+ */
 const DEFAULT_DEPOSIT_PERCENT = 25
 
 export function depositPercent(settings: { deposit_percentage?: unknown } | null | undefined): number {

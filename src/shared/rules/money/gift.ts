@@ -7,6 +7,7 @@ export { CODE_ALPHABET as ALPHABET } from '../values/text.ts'
 
 /**
  * Gift cards: their codes, what a card is worth on a day, and what may be bought.
+ * One sold online never expires: backend/server/customers/gift-order.ts gives it no last day.
  * An expired card can be given a later day: src/admin/money/gift-cards/form-state.ts.
  * Which amounts can be put on sale: src/shared/rules/money/gift-product.ts.
  * Expiry is decided in the database, too: `app.redeem_gift_card` in backend/schema/procedures/gift-cards.sql.
