@@ -317,13 +317,13 @@ export const CONSOLE_CLOCK: WrittenKind[] = [
     name: 'a clock-out, with the drive back to the shop',
     prepare: async (owner) => {
       const mine = { assigned_to: EMPLOYEE.owner, assigned_employee_ids: [EMPLOYEE.owner] }
-      await owner.from('jobs').update(mine).eq('id', JOB.todayUnassigned).throwOnError()
+      await owner.from('jobs').update(mine).eq('id', JOB.todayAllDay).throwOnError()
     },
     stored: async (owner, way) => {
       const legs = owner.from('drive_legs').select('job_id').eq('kind', 'return').eq('employee_id', EMPLOYEE.owner)
       return [await out.stored(owner, way), (await legs.throwOnError()).data]
     },
-    expected: [out.expected, [{ job_id: JOB.todayUnassigned }]],
+    expected: [out.expected, [{ job_id: JOB.todayAllDay }]],
   },
 ]
 
