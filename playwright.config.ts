@@ -28,7 +28,7 @@ export default defineConfig({
   timeout: 120_000,
   expect: { timeout: 15_000 },
   // Each worker runs a whole system with a database of its own.
-  workers: process.env.WORKERS ? Number(process.env.WORKERS) : 4,
+  workers: process.env.WORKERS ? Number(process.env.WORKERS) : 8,
   forbidOnly: Boolean(process.env.CI),
   // One that passes the second time is named "flaky" at the end.
   retries: 1,
@@ -43,6 +43,10 @@ export default defineConfig({
     screenshot: 'only-on-failure',
     // What fades or slides in can't be pressed until it stands, and has no contrast yet.
     contextOptions: { reducedMotion: 'reduce' },
-    launchOptions: { executablePath: lightChromium(), args: [`--disable-features=${WITHOUT}`] },
+    launchOptions: {
+      executablePath: lightChromium(),
+      // Pages live for seconds: making their code faster takes longer than it saves.
+      args: [`--disable-features=${WITHOUT}`, '--js-flags=--no-opt --no-maglev'],
+    },
   },
 })

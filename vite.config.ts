@@ -188,6 +188,13 @@ export default defineConfig(({ mode }) => {
                 entriesAware: true,
                 entriesAwareMergeThreshold: 50_000,
               },
+              // All of the rest is fetched ahead, too.
+              {
+                name: 'more',
+                test: (id) => !id.includes('/patterns/'),
+                entriesAware: true,
+                entriesAwareMergeThreshold: 60_000,
+              },
             ],
           },
         },
