@@ -188,13 +188,14 @@ export default defineConfig(({ mode }) => {
                 entriesAware: true,
                 entriesAwareMergeThreshold: 50_000,
               },
-              // All of the rest is fetched ahead, too.
-              {
-                name: 'more',
-                test: (id) => !id.includes('/patterns/'),
+              // The rest is fetched ahead, too. A phone has no use for the console's.
+              ...['admin', 'technician', 'shared'].map((folder) => ({
+                name: `more-${folder}`,
+                test: (id: string) => id.includes(`/src/${folder}/`),
                 entriesAware: true,
-                entriesAwareMergeThreshold: 60_000,
-              },
+                entriesAwareMergeThreshold: 25_000,
+                includeDependenciesRecursively: false,
+              })),
             ],
           },
         },

@@ -1,9 +1,20 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, type Page, signIn, test } from './fixtures.ts'
+import { SITE } from './running-system.ts'
 
 /** Hosts and networks that leave out a part of the site, for a moment or for good. */
 
 const tryAgain = (page: Page) => page.getByRole('dialog', { name: 'This page didn’t load' }).getByRole('button')
 const message = (page: Page) => page.getByRole('textbox', { name: 'Message' })
+
+/** The built file that brings this text to the page: files are named after none of their parts. */
+function partWith(text: string): string {
+  const files = readdirSync(join(SITE, 'assets')).filter((name) => name.endsWith('.js'))
+  const found = files.filter((name) => readFileSync(join(SITE, 'assets', name), 'utf8').includes(text))
+  expect(found, text).toHaveLength(1)
+  return `/assets/${found[0]}`
+}
 
 async function openMessage(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Message Center' }).filter({ visible: true }).click()
@@ -33,7 +44,7 @@ for (const part of ['console-*.js', 'theme-*.css']) {
 }
 
 test('what a new version took from the host is told, and loads with it', async ({ page, context }) => {
-  const gone = '**/assets/{map-view,convert-booking}-*.js'
+  const gone = `**{${partWith('Map unavailable')},${partWith('Job created from online booking')}}`
   await context.route(gone, (route) => route.fulfill({ status: 404 }))
   await signIn(page, 'owner')
   const map = page.getByRole('toolbar', { name: 'Calendar views and filters' }).getByRole('button', { name: 'Map' })
@@ -77,7 +88,7 @@ test('what a new version took from the host is told, and loads with it', async (
 })
 
 test('what a weak signal held up at the start is fetched once it is better', async ({ page }) => {
-  const part = '/assets/detail-'
+  const part = partWith('It was given to somebody else, or it was deleted.')
   let isWeak = true
   await page.route(
     (url) => url.pathname.startsWith(part) || url.pathname === '/technician/',

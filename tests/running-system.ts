@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const TREE = fileURLToPath(new URL('..', import.meta.url))
-const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
+export const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
 const MOMENT = new URL('./moment.ts', import.meta.url).href
 
 /** How much later it is for this process than it is. */
