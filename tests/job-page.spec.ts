@@ -326,14 +326,22 @@ for (const [typed, added] of [
     await signIn(page, 'manager')
     await openJob(page, JOB.quote)
     const notes = page.getByLabel('Internal notes')
-    await notes.fill('Gate 12')
     const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote).single()).data?.notes
-    await expect.poll(stored).toBe('Gate 12')
-    const answer = gate()
+    const [goesOn, answer] = [gate(), gate()]
+    let isFirst = true
     await page.route('**/rest/v1/jobs?*', async (route) => {
-      if (route.request().method() === 'PATCH') await answer.opened
-      await route.continue()
+      if (route.request().method() !== 'PATCH') return route.continue()
+      if (!isFirst) {
+        await answer.opened
+        return route.continue()
+      }
+      isFirst = false
+      const response = await route.fetch()
+      await goesOn.opened
+      return route.fulfill({ response })
     })
+    await notes.fill('Gate 12')
+    await expect.poll(stored).toBe('Gate 12')
     const meanwhile = async (route: Route) => {
       await owner.from('jobs').update({ notes: 'Gate 12 code 7' }).eq('id', JOB.quote).throwOnError()
       await route.continue()
@@ -341,6 +349,7 @@ for (const [typed, added] of [
     await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
     const sent = page.waitForRequest((request) => request.method() === 'PATCH')
     await notes.fill('Gate 12 dog')
+    goesOn.open()
     await sent
     await notes.fill(typed)
     answer.open()

@@ -111,12 +111,13 @@ export class TypedNotes {
   private async save(id: string, draft: Draft): Promise<void> {
     const { save, nameOf, isShown } = this.options
     draft.state = 'saving'
-    remember(draft.known, draft.text)
     try {
       await this.writes.run(id, async () => {
+        remember(draft.known, draft.text)
         await save(id, await this.withOthers(id, draft))
-        // Whoever typed on meanwhile goes on from this text, wherever it stands among those of others.
-        draft.known[0] = draft.text
+        // Whoever typed on meanwhile goes on from this text, wherever it stands among those of others. What was sent before it
+        // isn't stored any more.
+        draft.known.splice(0, draft.known.indexOf(draft.text, 1) + 1, draft.text)
       })
       if (this.drafts.get(id) !== draft) return
       this.drafts.delete(id)
