@@ -9,7 +9,6 @@ test('a new business sets itself up from its checklist and turns its first booki
   local,
   server,
 }) => {
-  test.slow()
   await signIn(page, 'fresh.owner')
   const checklist = page.getByRole('region', { name: /^Complete your setup/ })
   const go = async (step: string) => {
