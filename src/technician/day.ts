@@ -3,6 +3,7 @@ import { datePlusDays, dayOfDate } from '../shared/rules/time/days.ts'
 
 export { deviceToday }
 
+/** Which of their jobs in these days a person sees: `isShownJob` in load.ts. */
 export const DAYS_AHEAD = 7
 
 /** The days whose jobs and events are here, both ends included. They move on at the device's midnight; jobs of the night stay. */

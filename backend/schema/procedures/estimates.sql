@@ -100,8 +100,8 @@ begin
   end if;
 end $$;
 
--- An approval online and a conversion by hand make the same job: what the estimate includes and the extras that were chosen,
--- for its vehicles and at the prices that the customer was told.
+-- An approval online (backend/server/customers/estimate-page.ts) and a conversion by hand make the same job: what the
+-- estimate includes and the extras that were chosen, for its vehicles and at the prices that the customer was told.
 create function app.fill_job_from_estimate(p_job jobs, p_estimate proposals, p_chosen text[] default '{}') returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$

@@ -39,7 +39,8 @@ begin
   return '';
 end $$;
 
--- Where the caller is active.
+-- Where the caller is active, also while the business is suspended: then the apps turn its people away, `refusalOf` in
+-- src/shared/sign-in/account.ts.
 create function app.own_businesses() returns text[]
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare

@@ -71,8 +71,8 @@ const AGAIN_MS = 5_000
 
 /**
  * For `to_confirm`, where somebody schedules a job or gives a scheduled one its day. Each time is another message: what
- * went out under an earlier id may name another day. Which steps ask for it: status-change.ts, in the Team app
- * src/technician/job/run.ts.
+ * went out under an earlier id may name another day. Which steps ask for it: status-change.ts, schedule-editor.ts and
+ * src/admin/bookings/convert-booking.ts; in the Team app src/technician/job/run.ts.
  */
 export function newConfirmation(): string {
   const id = newId()

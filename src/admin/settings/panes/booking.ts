@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { activeShops } from '../../../shared/business/store.ts'
+import { depositPercent } from '../../../shared/rules/money/deposit.ts'
 import {
   BOOKING_DAYS,
   BOOKING_SLOTS,
@@ -44,7 +45,7 @@ export const bookingPane: Pane<BookingDraft> = {
     atOnce: String(row.booking_total_capacity ?? ''),
     daysAhead: String(row.booking_min_days_ahead),
     cancelHours: String(row.cancellation_hours),
-    deposit: row.deposit_percentage ?? 25,
+    deposit: depositPercent(row),
     lateFeeCents: Math.round(row.late_fee * 100),
     policy: row.cancellation_policy,
   }),

@@ -3,7 +3,8 @@ import * as TovrenaTZ from '../time/tz.ts'
 import { toCents } from '../values/cents.ts'
 
 /**
- * The state of one invoice. "Past due" is worked out whenever it is asked for and never stored.
+ * The state of one invoice. "Past due" is worked out whenever it is asked for and never stored. How often customers are
+ * reminded: past-due-reminders.ts.
  * Decided in the database, too: `past_due_backlog_count` in backend/schema/procedures/preferences.sql.
  */
 

@@ -2,7 +2,8 @@ import { type WholeLimits, wholeProblem } from '../values/limits.ts'
 import { compareText, cut } from '../values/text.ts'
 
 /**
- * Past-due reminders: the business's preferences and the one-line history of an invoice's reminders.
+ * Past-due reminders: the business's preferences and the one-line history of an invoice's reminders. The hosted service,
+ * which isn't here, sends them.
  * Decided in the database, too: `set_past_due_prefs` in backend/schema/procedures/preferences.sql.
  */
 
