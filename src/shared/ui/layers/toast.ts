@@ -62,7 +62,12 @@ let room: ResizeObserver | undefined
 
 /** On phones and tablets the page makes room for its notes: there they would always lie on something that counts. */
 function follow(box: HTMLElement): HTMLElement {
-  room ??= new ResizeObserver(() => document.documentElement.style.setProperty('--toast-room', `${box.offsetHeight}px`))
+  room ??= new ResizeObserver(() => {
+    const { classList, style } = document.documentElement
+    // Browsers go through the whole page for it.
+    if (!classList.contains('shell-on') && !style.getPropertyValue('--toast-room')) return
+    style.setProperty('--toast-room', `${box.offsetHeight}px`)
+  })
   room.observe(box)
   return box
 }
