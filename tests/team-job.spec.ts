@@ -31,7 +31,7 @@ test('photos of a job without an inspection survive a weak signal and a restart,
     question.getByRole('button', { name: 'Add Photo' }).click(),
   ])
   await camera.setFiles([photo('front.png'), photo('rear.png')])
-  await expect(before!.getByRole('button', { name: 'Photo 2, Uploading…' })).toBeVisible()
+  await expect(before!.getByRole('button', { name: 'Photo 2, Uploading…' })).toBeInViewport()
 
   await page.reload()
   await jobCard(page, 'Nora Whitfield').click()
