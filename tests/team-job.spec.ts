@@ -70,6 +70,9 @@ test('who may not change a job keeps notes on the phone, and asks those who may'
   await jobCard(page, 'Siobhán').click()
   const job = jobPage(page)
   const notes = job.getByRole('textbox', { name: 'Notes' })
+  // A phone shows no scroll bar: the last line must not lie below the edge.
+  await notes.fill(`${'Ring the bell\n'.repeat(8)}Gate code 4471`)
+  expect(await notes.evaluate((box) => box.scrollHeight - box.clientHeight)).toBe(0)
   await notes.fill('Spare key under the mat')
   await expect(job.getByText('Only on this phone')).toBeVisible()
   await owner.from('jobs').update({ notes: 'Dog in the yard' }).eq('id', JOB.todayInProgress)
