@@ -46,6 +46,8 @@ test.describe('at a business whose technicians may', () => {
     const customer = sheet(page, 'Edit Customer')
     await expect(customer.getByLabel('Email')).toHaveValue('')
     await expect(customer.getByLabel('Last Name')).toHaveValue('Marsh')
+    // The phone would offer the technician's own name and number.
+    await expect(customer.getByLabel('Phone')).toHaveAttribute('autocomplete', 'off')
     await customer.getByLabel('Phone').fill('')
     await customer.getByRole('button', { name: 'Save' }).click()
     await expect(customer.getByText('Please complete all required fields.')).toBeVisible()

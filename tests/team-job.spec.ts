@@ -31,7 +31,7 @@ test('photos of a job without an inspection survive a weak signal and a restart,
     question.getByRole('button', { name: 'Add Photo' }).click(),
   ])
   await camera.setFiles([photo('front.png'), photo('rear.png')])
-  await expect(before!.getByRole('button', { name: 'Photo 2, Uploading…' })).toBeVisible()
+  await expect(before!.getByRole('button', { name: 'Photo 2, Uploading…' })).toBeInViewport()
 
   await page.reload()
   await jobCard(page, 'Nora Whitfield').click()
@@ -70,6 +70,9 @@ test('who may not change a job keeps notes on the phone, and asks those who may'
   await jobCard(page, 'Siobhán').click()
   const job = jobPage(page)
   const notes = job.getByRole('textbox', { name: 'Notes' })
+  // A phone shows no scroll bar: the last line must not lie below the edge.
+  await notes.fill(`${'Ring the bell\n'.repeat(8)}Gate code 4471`)
+  expect(await notes.evaluate((box) => box.scrollHeight - box.clientHeight)).toBe(0)
   await notes.fill('Spare key under the mat')
   await expect(job.getByText('Only on this phone')).toBeVisible()
   await owner.from('jobs').update({ notes: 'Dog in the yard' }).eq('id', JOB.todayInProgress)

@@ -40,7 +40,7 @@ export function invoiceTextFields(texts: InvoiceTexts, redraw: () => void): Temp
       label: 'Title',
       attrs: { maxlength: 200, placeholder: 'e.g. Invoice for Full Detail', autocomplete: 'off' },
     })}
-    ${field({ ...text('comment'), label: 'Comment', tag: 'textarea', attrs: { maxlength: 2000 } })}
+    ${field({ ...text('comment'), label: 'Comment', tag: 'textarea', attrs: { maxlength: 2000, rows: 4 } })}
     ${labelled(
       { id: 'inv-due', label: 'Due By', optional: true },
       datePicker({

@@ -20,8 +20,8 @@ export function openAddCustomer(): void {
     body: html`
       ${noticeBar({ text: ONLY_HERE })}
       <div class="es-grid2">
-        ${input('firstName', 'First Name', { attrs: { autocomplete: 'off' } })}
-        ${input('lastName', 'Last Name', { attrs: { autocomplete: 'off' } })}
+        ${input('firstName', 'First Name', { attrs: { autocapitalize: 'words' } })}
+        ${input('lastName', 'Last Name', { attrs: { autocapitalize: 'words' } })}
       </div>
       ${input('phone', 'Phone', { type: 'tel' })} ${input('email', 'Email', { type: 'email' })}
     `,

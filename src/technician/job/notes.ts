@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { listsWritten } from '../../shared/platform/device-lists.ts'
@@ -91,14 +92,20 @@ function box(text: string, state: string, onType: (text: string) => void, since 
     { title: 'Notes' },
     html`${since ? html`<p class="dj-since"><b>New from the office</b><br />${since}</p>` : nothing}
       <div class="fld">
-        <textarea
-          id="dj-notes-input"
-          aria-label="Notes"
-          placeholder="Add job notes..."
-          .value=${text}
-          @input=${(event: Event) => onType((event.currentTarget as HTMLTextAreaElement).value)}
-          @blur=${saveNotes}
-        ></textarea>
+        <div class="dj-notes" data-text=${live(text)}>
+          <textarea
+            id="dj-notes-input"
+            aria-label="Notes"
+            placeholder="Add job notes..."
+            .value=${text}
+            @input=${({ currentTarget }: Event) => {
+              const { value, parentElement } = currentTarget as HTMLTextAreaElement
+              parentElement!.dataset.text = value
+              onType(value)
+            }}
+            @blur=${saveNotes}
+          ></textarea>
+        </div>
         <p class="fld-help" role="status">${state}</p>
       </div>`,
   )

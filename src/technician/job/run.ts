@@ -125,7 +125,11 @@ async function askForPhoto(phase: Phase): Promise<void> {
     confirmLabel: 'Add Photo',
     cancelLabel: 'Not now',
   })
-  if (add) document.getElementById(`photo-input-${phase}`)?.click()
+  if (!add) return
+  const input = document.getElementById(`photo-input-${phase}`)
+  // The boxes stand far below, and whoever took a photo looks for it.
+  input?.closest('.card')?.scrollIntoView({ block: 'center' })
+  input?.click()
 }
 
 /** Start and Complete never act on a guess. */

@@ -123,9 +123,10 @@ const isChanged = (form: { columns(): object }) => Object.keys(form.columns()).l
 type Typed<Form> = ReturnType<typeof TovrenaEditSheet.typedInto<Form & object>>
 
 function personFields(text: Typed<ReturnType<typeof personOf>>, isCompany: boolean): TemplateResult {
-  const first = field({ ...text('first'), label: isCompany ? 'Name' : 'First Name' })
+  const attrs = { autocapitalize: 'words' }
+  const first = field({ ...text('first'), label: isCompany ? 'Name' : 'First Name', attrs })
   return html`
-    ${isCompany ? first : html`<div class="es-grid2">${first} ${field({ ...text('last'), label: 'Last Name' })}</div>`}
+    ${isCompany ? first : html`<div class="es-grid2">${first} ${field({ ...text('last'), label: 'Last Name', attrs })}</div>`}
     ${field({ ...text('phone'), label: 'Phone', type: 'tel' })} ${field({ ...text('email'), label: 'Email', type: 'email' })}
   `
 }

@@ -74,9 +74,11 @@ function controlOf(options: FieldOptions): TemplateResult {
   if (options.type === 'date') {
     return datePicker({ id, value, describedBy: options.help && `${id}-help`, onPick: options.onInput })
   }
+  // What is typed here is seldom about whoever holds the device, and a browser would offer them their own name.
   return html`<input
     id=${id}
     type=${options.type || 'text'}
+    autocomplete="off"
     aria-describedby=${help}
     .value=${value}
     @input=${tell}
