@@ -36,6 +36,7 @@ test('a deposit by card, and the rest in cash', async ({ page, owner }) => {
   await charge(page)
   await expect(page.getByText('Charged $127.68 with Square.')).toBeVisible()
   await expect(sheet(page)).toHaveCount(0)
+  await expect(page.getByRole('region', { name: 'Invoices' })).toContainText('Not sent to the customer.')
 
   await page.getByRole('button', { name: 'Collect Payment' }).click()
   await expect(sheet(page).getByRole('radio', { name: 'Remaining balance' })).toBeChecked()

@@ -5,7 +5,7 @@ import { type Call, Refusal } from '../call.ts'
 import { type Business, todayOf } from './business.ts'
 import { dataOf, dollars, id, mailAddress, text, withoutLinks } from './fields.ts'
 import { type Invoice, invoiceNumber, sumToAskFor } from './invoices.ts'
-import { type JobToTellOf, jobNumberText, jobToTellOf } from './jobs.ts'
+import { type JobToTellOf, jobToTellOf, numberOfJob } from './jobs.ts'
 import { callerOnJob, callerWith } from './people.ts'
 import { find } from './rows.ts'
 
@@ -120,7 +120,7 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
   const [invoice] = await find<Invoice>(call.db, 'invoices', 'id = $1', [payment.invoiceId ?? null])
   return {
     ...people,
-    document: invoice ? `Invoice: ${invoiceNumber(business, invoice)}` : `Job ${jobNumberText(told.job)}`,
+    document: invoice ? `Invoice: ${invoiceNumber(business, invoice)}` : `Job ${numberOfJob(told.job)}`,
     service: told.name,
     amountPaid: payment.amount,
     isTip: payment.method === 'Tip',

@@ -88,7 +88,7 @@ function invoiceGroup(
   const entries = [...sent(invoice), ...groupPaymentAttempts(events).map(stepEntry)]
   return collapsible(
     { label: html`${number || 'Invoice'}${amount}`, end: badge(label(state), TONE[state]), open },
-    html`${entries.length ? timeline(`Activity of ${number || 'the invoice'}`, entries) : nothing}
+    html`${entries.length ? timeline(`Activity of ${number || 'the invoice'}`, entries) : html`<p class="muted small">Not sent to the customer.</p>`}
     ${publicToken && job.payments.length ? html`<div class="la-receipt">${receiptButton({ token: publicToken })}</div>` : nothing}`,
   )
 }

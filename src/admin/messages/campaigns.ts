@@ -55,7 +55,7 @@ const view = () => html`${pageHead({ title: 'Campaigns' })}
   ${smsOn() ? nothing : textingOff()}
   <div class="cp-new">
     ${card({ title: 'New text campaign' }, composer())}
-    ${card({ title: 'Send to' }, html`${lists.recipients ? recipientList(lists.recipients) : notThere()}${sendButton()}`)}
+    ${card({ title: 'Send to', sub: lists.recipients?.length ? 'Customers who agreed to offers by text' : undefined }, html`${lists.recipients ? recipientList(lists.recipients) : notThere()}${sendButton()}`)}
   </div>
   ${card({ title: 'Sent' }, lists.campaigns ? sentList(lists.campaigns) : notThere())}`
 

@@ -87,15 +87,12 @@ function fields(form: NewCustomerForm, redraw: () => void, take: (customerId: st
 function duplicate(form: NewCustomerForm, take: (customerId: string) => void): TemplateResult {
   const found = duplicateOf(form)
   const name = customerName(found?.customer)
-  return html`<div role="status">
-    ${
-      found
-        ? noticeBar({
-            tone: 'warn',
-            text: html`That ${found.by} belongs to <b>${name}</b>.`,
-            action: { label: `Use ${name} instead`, onPress: () => take(found.customer.id) },
-          })
-        : nothing
-    }
-  </div>`
+  const notice = found
+    ? noticeBar({
+        tone: 'warn',
+        text: html`That ${found.by} belongs to <b>${name}</b>.`,
+        action: { label: `Use ${name} instead`, onPress: () => take(found.customer.id) },
+      })
+    : nothing
+  return html`<div role="status">${notice}</div>`
 }

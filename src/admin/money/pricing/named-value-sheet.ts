@@ -62,7 +62,7 @@ export function openNamedValue(options: NamedValueSheet): void {
   function pickLine(): TemplateResult {
     const isChosen = ({ given }: (typeof picks.choices)[number]) =>
       Object.entries(given).every(([key, value]) => form[key as keyof NamedValue] === value)
-    return html`<div>
+    return html`<div class="fld">
       <span class="fld-label" aria-hidden="true">${picks.title}</span>
       ${filters({
         label: picks.title,

@@ -19,6 +19,10 @@ export interface CalledJob {
   category?: Text
 }
 
+/** "007" on every screen, so that people find the job again. */
+export const jobNumberText = (number: number | string | null | undefined) =>
+  number ? String(number).padStart(3, '0') : ''
+
 /** The title that it was given, else what was ordered: "Full Detail +2 more". Empty for a job that has neither yet. */
 export function jobName(job: CalledJob, lines: readonly { kind: string; name: string }[]): string {
   const title = (job.title ?? '').trim()

@@ -59,7 +59,7 @@ it('adds up a week of driving and lists completed field jobs that nobody announc
 
 describe('company log', () => {
   const day = '2026-11-24'
-  const jobs = { j1: { job_number: 801, customer_name: 'Cruz, "Jo"', address: '1 Main St' } }
+  const jobs = { j1: { job_number: 81, customer_name: 'Cruz, "Jo"', address: '1 Main St' } }
 
   it('holds a shared trip once, with the start of whoever announced it first', () => {
     const legs = [
@@ -71,13 +71,13 @@ describe('company log', () => {
     ]
     const log = TovrenaMiles.companyLog(legs, jobs, '2026-11-23', day)
     expect(log.map(({ from, to, purpose }) => [from, to, purpose])).toEqual([
-      ['1 Main St', '1 Main St', 'Job #801 · Cruz, "Jo" · back to the shop'],
-      ['40.71, -74.01', '1 Main St', 'Job #801 · Cruz, "Jo"'],
+      ['1 Main St', '1 Main St', 'Job #081 · Cruz, "Jo" · back to the shop'],
+      ['40.71, -74.01', '1 Main St', 'Job #081 · Cruz, "Jo"'],
       ['Last job', 'Shop', 'Job · back to the shop'],
     ])
     expect(TovrenaMiles.totals(log)).toEqual({ miles: 20, trips: 3 })
     expect(TovrenaMiles.logCsv(log).split('\n')[2]).toBe(
-      '2026-11-24,"40.71, -74.01",1 Main St,"Job #801 · Cruz, ""Jo""",10.0',
+      '2026-11-24,"40.71, -74.01",1 Main St,"Job #081 · Cruz, ""Jo""",10.0',
     )
     expect(TovrenaMiles.logCsv(log).split('\n')[3]).toBe('2026-11-24,Last job,Shop,Job · back to the shop,')
   })

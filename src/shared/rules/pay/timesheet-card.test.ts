@@ -267,7 +267,7 @@ describe('work over several days', () => {
   const long = {
     job_id: '301',
     employee_id: 'ana',
-    job_number: 301,
+    job_number: 31,
     started_at: at('10-31', '10:00'),
     ended_at: at('11-02', '14:00', '-05:00'),
   }
@@ -297,7 +297,7 @@ describe('work over several days', () => {
     expect(week('2026-11-02', true)).toMatchObject({
       jobMin: 0,
       hourly: { amount: 140, notSet: true },
-      notSetNames: ['Job #301 · Work time not confirmed'],
+      notSetNames: ['Job #031 · Work time not confirmed'],
     })
   })
 
