@@ -1,6 +1,6 @@
 import { type Contact, type MessageRecipients, recipients } from '../../../src/shared/rules/customers/contacts.ts'
 import { firstName } from '../../../src/shared/rules/jobs/job.ts'
-import { ALL_DAY, nameForCustomer, vehiclesOfJob } from '../../../src/shared/rules/jobs/job-words.ts'
+import { ALL_DAY, jobNumberText, nameForCustomer, vehiclesOfJob } from '../../../src/shared/rules/jobs/job-words.ts'
 import { type JobPlace, placeLine, placeOf, type Shop } from '../../../src/shared/rules/jobs/place.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import type { KnownVehicle } from '../../../src/shared/rules/vehicles/told-apart.ts'
@@ -118,8 +118,6 @@ export const chargesOnSite = (given: unknown): ChargeOnSite[] =>
       type: 'fee',
     }))
 
-export const jobNumberText = (job: Job) => `#${String(job.job_number).padStart(3, '0')}`
-
 /** What the placeholders of the business's text templates stand for. */
 export function templateValues({ job, name, business, recipients, place }: JobToTellOf): Record<string, string> {
   return {
@@ -130,6 +128,6 @@ export function templateValues({ job, name, business, recipients, place }: JobTo
     date: shortDayText(business, job.service_date),
     time: timeText(business, job.service_time) || (job.service_date ? ALL_DAY.toLowerCase() : ''),
     service: name || 'Service',
-    job_number: jobNumberText(job),
+    job_number: `#${jobNumberText(job.job_number)}`,
   }
 }

@@ -1,11 +1,12 @@
 import { type EstimateRow, estimateLetter, type MailedEstimate } from '../../../src/shared/rules/invoices/estimates.ts'
+import { jobNumberText } from '../../../src/shared/rules/jobs/job-words.ts'
 import { type ReceiptChoice, receiptChoices } from '../../../src/shared/rules/money/receipt-choice.ts'
 import { as } from '../../identity.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, todayOf } from './business.ts'
 import { dataOf, dollars, id, mailAddress, text, withoutLinks } from './fields.ts'
 import { type Invoice, invoiceNumber, sumToAskFor } from './invoices.ts'
-import { type JobToTellOf, jobNumberText, jobToTellOf } from './jobs.ts'
+import { type JobToTellOf, jobToTellOf } from './jobs.ts'
 import { callerOnJob, callerWith } from './people.ts'
 import { find } from './rows.ts'
 
@@ -120,7 +121,7 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
   const [invoice] = await find<Invoice>(call.db, 'invoices', 'id = $1', [payment.invoiceId ?? null])
   return {
     ...people,
-    document: invoice ? `Invoice: ${invoiceNumber(business, invoice)}` : `Job ${jobNumberText(told.job)}`,
+    document: invoice ? `Invoice: ${invoiceNumber(business, invoice)}` : `Job #${jobNumberText(told.job.job_number)}`,
     service: told.name,
     amountPaid: payment.amount,
     isTip: payment.method === 'Tip',

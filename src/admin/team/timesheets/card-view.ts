@@ -3,6 +3,7 @@ import { employeeFace } from '../../../shared/business/job-view.ts'
 import { fmtPay } from '../../../shared/business/money.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findEmployee } from '../../../shared/business/store.ts'
+import { jobNumberText } from '../../../shared/rules/jobs/job-words.ts'
 import { dayOf } from '../../../shared/rules/pay/hours.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
 import { known, type Lunch } from '../../../shared/rules/pay/pay-rows.ts'
@@ -84,7 +85,7 @@ function miles({ miles }: TimesheetCard): TemplateResult | typeof nothing {
   const { legs, noLocation, missingOmw } = miles
   if (!legs && !missingOmw.length) return nothing
   const driven = `${miles.miles.toFixed(1)} mi${noLocation ? ` (${noLocation} without location)` : ''}`
-  const missing = html`<span class="ts-warn">No On my way: ${missingOmw.map((number) => `#${number}`).join(', ')}</span>`
+  const missing = html`<span class="ts-warn">No On my way: ${missingOmw.map((number) => `#${jobNumberText(number)}`).join(', ')}</span>`
   return html`<span class="row-sub"
     >${joined([...(legs ? [driven] : []), ...(missingOmw.length ? [missing] : [])])}</span
   >`
@@ -212,9 +213,10 @@ function jobLine({ job, commission, tip, imported, isTimeOpen }: CountedJob, sho
     tip === null && !imported && 'Tip not set',
     isTimeOpen && 'Work time not confirmed',
   ].filter(Boolean)
+  const number = jobNumberText(job.job_number)
   return row({
-    group: `Job #${job.job_number}`,
-    title: html`#${job.job_number} · ${shortDayLabel(job.service_date ?? '')} · ${job.status}`,
+    group: `Job #${number}`,
+    title: html`#${number} · ${shortDayLabel(job.service_date ?? '')} · ${job.status}`,
     sub: earned.length ? joined(earned) : undefined,
     actions: openJob
       ? html`<button type="button" class="btn btn-text" @click=${() => openJob(job.id, 'pay')}>Pay</button>`

@@ -3,6 +3,7 @@ import { fmtPay } from '../../../shared/business/money.ts'
 import { packageNames } from '../../../shared/business/package-names.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
+import { jobNumberText } from '../../../shared/rules/jobs/job-words.ts'
 import { dayOf } from '../../../shared/rules/pay/hours.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
 import { moneyJob } from '../../../shared/rules/pay/pay-jobs.ts'
@@ -45,12 +46,13 @@ export function stillInProgress({ alerts }: LoadedWeek): Part {
         // Where nobody recorded the start it is the plan, which may lie ahead.
         const start = jobs?.start_time
         const since = start && Date.parse(start) < Date.parse(created_at) ? start : created_at
+        const name = `Job #${jobNumberText(jobs?.job_number)}`
         return row({
           lead: 'clock',
-          title: html`Job #${jobs?.job_number}`,
+          title: name,
           sub: `is still In Progress · started ${shortDayLabel(dayOf(since))}, ${clock(since)}`,
           actions: jobButton('Open job', job_id),
-          group: `Job #${jobs?.job_number}`,
+          group: name,
         })
       }),
     ),

@@ -1,7 +1,7 @@
 import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog/catalog-names.ts'
 import { normalizeStatus } from '../../rules/jobs/job-status.ts'
-import { jobName, nameForCustomer, vehiclesOfJob, vehiclesText } from '../../rules/jobs/job-words.ts'
+import { jobName, jobNumberText, nameForCustomer, vehiclesOfJob, vehiclesText } from '../../rules/jobs/job-words.ts'
 import { addedOnSite } from '../../rules/money/job-balance.ts'
 import { isTakenBack } from '../../rules/money/receipt-choice.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
@@ -227,7 +227,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
   // A vehicle that an estimate only named is known by the job's text alone.
   const isOnlyNamed = !vehicles.length && !lines.some(({ vehicle }) => vehicle)
   const date = dateOfDay(row.service_date)
-  const jobNumber = String(row.job_number).padStart(3, '0')
+  const jobNumber = jobNumberText(row.job_number)
   const invoiceHistory = row.invoices.map(invoiceEntryFromRow)
   invoiceHistory.sort((a, b) => b.issueDate.getTime() - a.issueDate.getTime())
 

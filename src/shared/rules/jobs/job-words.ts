@@ -32,6 +32,10 @@ export function jobName(job: CalledJob, lines: readonly { kind: string; name: st
 export const nameForCustomer: typeof jobName = (job, lines) =>
   jobName(job.title_agreed ? job : { ...job, title: null }, lines)
 
+/** People read at least three digits, wherever the number stands: "004". */
+export const jobNumberText = (number: number | string | null | undefined): string =>
+  number == null ? '' : String(number).padStart(3, '0')
+
 interface StartingJob {
   undated: boolean
   allDay: boolean

@@ -1,4 +1,5 @@
 import { JOB_SOURCE } from '../jobs/job-source.ts'
+import { jobNumberText } from '../jobs/job-words.ts'
 import { pad2 } from '../time/clock.ts'
 import { addDays, type Day, isWithin } from '../time/days.ts'
 import { num } from '../values/cents.ts'
@@ -102,7 +103,7 @@ function startOf(leg: Drive, job: LoggedJob | undefined): string {
 }
 
 function purposeOf(leg: Drive, job: LoggedJob | undefined): string {
-  const number = job?.job_number ? `Job #${job.job_number}` : 'Job'
+  const number = job?.job_number ? `Job #${jobNumberText(job.job_number)}` : 'Job'
   const customer = job?.customer_name ? ` · ${job.customer_name}` : ''
   return `${number}${customer}${leg.kind === 'return' ? ' · back to the shop' : ''}`
 }

@@ -1,3 +1,4 @@
+import { jobNumberText } from '../jobs/job-words.ts'
 import { addedOnSite } from '../money/job-balance.ts'
 import { type Day, isWithin, shortDayLabel } from '../time/days.ts'
 import { type Interval, merge, span, subtract } from '../time/intervals.ts'
@@ -213,7 +214,7 @@ export function notSetName(item: NotSetItem, jobNumber?: number | string | null)
     return `${label} · ${shortDayLabel(item.entry_day ?? '')}`
   }
   const label = item.reason === "custom tips don't match" ? "Custom tips don't add up" : NOT_SET_LABEL[item.type]
-  return item.job_id ? `Job #${jobNumber ?? item.job_number ?? ''} · ${label}` : label
+  return item.job_id ? `Job #${jobNumberText(jobNumber ?? item.job_number)} · ${label}` : label
 }
 
 interface Group<T> {
