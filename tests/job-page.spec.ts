@@ -407,7 +407,11 @@ test('a job shows what a colleague changed, and recorded work times survive a ne
   await openJob(page, JOB.todayConfirmed)
   await expect(jobPage(page, /Before the wedding/)).toBeVisible()
 
-  await page.getByRole('button', { name: 'Edit schedule' }).click()
+  const pencil = page.getByRole('button', { name: 'Edit schedule' })
+  // The form opens below the edge of the page.
+  await pencil.evaluate((button) => button.scrollIntoView({ block: 'end' }))
+  await pencil.click()
+  await expect(page.getByLabel('End time')).toBeInViewport({ ratio: 1 })
   await choose(page.getByLabel('Start time'), '10:00 AM')
   // The technician starts while the form is open.
   const began = '2031-05-06T12:34:00+00:00'

@@ -273,22 +273,22 @@ afterAll(async () => {
 const CLEO_UNCLOCKED = ['Estimated shift · Wed, Jun 3', 'Estimated shift · Thu, Jun 4']
 const FIRST_WEEK: Record<string, Figures> = {
   'Ana 1': [44, 920, 20, 20, 960],
-  'Ben 1': [32, 592, null, 0, 592, 'Job #3 · Commission not set', 'Estimated shift · Fri, Jun 5'],
-  'Cleo 1': [0, null, 192, 0, 192, 'Job #3 · Commission not set', ...CLEO_UNCLOCKED],
+  'Ben 1': [32, 592, null, 0, 592, 'Job #003 · Commission not set', 'Estimated shift · Fri, Jun 5'],
+  'Cleo 1': [0, null, 192, 0, 192, 'Job #003 · Commission not set', ...CLEO_UNCLOCKED],
 }
 const BEFORE: Record<string, Figures> = {
   ...FIRST_WEEK,
-  'Ana 2': [8, 200, 10, 0, 210, 'Estimated shift · Thu, Jun 11', 'Job #6 · Work time not confirmed'],
+  'Ana 2': [8, 200, 10, 0, 210, 'Estimated shift · Thu, Jun 11', 'Job #006 · Work time not confirmed'],
   'Ben 2': [36, 666, null, null, 666],
   'Cleo 2': [0, null, null, null, 0],
   'Dev 2': [4.25, 106.25, 0, 0, 106.25],
 }
 const AFTER: Record<string, Figures> = {
   ...BEFORE,
-  'Ana 2': [10, 240, 10, 0, 250, 'Job #6 · Work time not confirmed'],
-  'Ana 3': [16, 352, null, 0, 352, 'Job #9 · Commission not set'],
+  'Ana 2': [10, 240, 10, 0, 250, 'Job #006 · Work time not confirmed'],
+  'Ana 3': [16, 352, null, 0, 352, 'Job #009 · Commission not set'],
   'Ben 3': [0, 0, null, null, 0],
-  'Cleo 3': [0, null, null, 0, 0, 'Job #9 · Commission not set', 'Estimated shift · Tue, Jun 16'],
+  'Cleo 3': [0, null, null, 0, 0, 'Job #009 · Commission not set', 'Estimated shift · Tue, Jun 16'],
   'Dev 3': [0, 0, null, null, 0, 'Estimated shift · Wed, Jun 17'],
 }
 const IDLE: Figures = [0, 0, null, null, 0]
@@ -298,7 +298,7 @@ it.each<[string, Record<string, Figures>]>([
     'first Sunday',
     {
       ...FIRST_WEEK,
-      'Ben 1': [32, 592, null, 0, 592, 'Job #3 · Commission not set', 'Missing clock-out · Fri, Jun 5'],
+      'Ben 1': [32, 592, null, 0, 592, 'Job #003 · Commission not set', 'Missing clock-out · Fri, Jun 5'],
       'Dev 1': IDLE,
     },
   ],

@@ -15,8 +15,8 @@ begin
     perform app.refuse('This booking request was already dismissed.');
   elsif booking.job_id is distinct from p_job and booking.job_id is not null
     and (booking.status <> 'Pending' or exists (select from payments where booking_id = p_booking)) then
-    perform app.refuse('This booking already became job #'
-      || (select job_number from jobs where id = booking.job_id) || '.');
+    perform app.refuse('This booking already became job '
+      || (select app.job_ref(job_number) from jobs where id = booking.job_id) || '.');
   end if;
   update bookings set job_id = p_job where id = p_booking returning * into booking;
   return booking;
@@ -125,7 +125,7 @@ begin
   if booking.status = 'Dismissed' then
     return 0;
   elsif booking.job_id is not null then
-    perform app.refuse('It is already job #' || (select job_number from jobs where id = booking.job_id)
+    perform app.refuse('It is already job ' || (select app.job_ref(job_number) from jobs where id = booking.job_id)
       || '. Cancel that one instead.');
   end if;
   select * into gift, card from app.booking_deposit(booking, null);

@@ -34,8 +34,8 @@ begin
   if found then
     perform app.require(app.can('proposals', 'update'));
     if estimate.converted_to_job_id <> new.id then
-      perform app.refuse('This estimate already became job #'
-        || (select job_number from jobs where id = estimate.converted_to_job_id) || '.');
+      perform app.refuse('This estimate already became job '
+        || (select app.job_ref(job_number) from jobs where id = estimate.converted_to_job_id) || '.');
     end if;
   end if;
   return new;

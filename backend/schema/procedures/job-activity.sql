@@ -13,6 +13,11 @@ as $$
     "exterior": "Exterior Only"}'::jsonb ->> p_name, p_name)
 $$;
 
+-- "#004", as in the apps: src/shared/rules/jobs/job-words.ts.
+create function app.job_ref(p_number int) returns text
+language sql immutable
+as $$ select '#' || lpad(p_number::text, greatest(3, length(p_number::text)), '0') $$;
+
 -- What a job is called, in the apps, too: src/shared/rules/jobs/job-words.ts.
 create function app.job_name(p_job jobs) returns text
 language sql stable
@@ -42,7 +47,7 @@ declare
   actor text := coalesce(p_by_email, app.email());
 begin
   select * into strict job from jobs where id = p_job;
-  ref := '#' || lpad(job.job_number::text, greatest(3, length(job.job_number::text)), '0');
+  ref := app.job_ref(job.job_number);
   insert into activity_log (id, business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
   values (
     coalesce(p_id, gen_random_uuid()), job.business_id,
@@ -82,8 +87,7 @@ begin
       and app.role_can(job.business_id, role, 'jobs', 'update')
       and (not app.role_can(job.business_id, role, 'misc', 'assigned_only') or app.is_on_job(job, id))
   loop
-    perform team_send(person.id, 'Adjustment requested for job #'
-      || lpad(job.job_number::text, greatest(3, length(job.job_number::text)), '0')
+    perform team_send(person.id, 'Adjustment requested for job ' || app.job_ref(job.job_number)
       || coalesce(' (' || (select full_name from customers where id = job.customer_id) || ')', '') || ': ' || wish);
   end loop;
 end $$;

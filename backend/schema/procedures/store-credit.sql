@@ -72,7 +72,7 @@ begin
   values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, used, 'Credit', 'Credit',
     app.today(job.business_id))
   returning id into payment;
-  perform app.add_credit(job.customer_id, -used, 'Used on job #' || job.job_number, p_job, payment);
+  perform app.add_credit(job.customer_id, -used, 'Used on job ' || app.job_ref(job.job_number), p_job, payment);
   return used;
 end $$;
 
@@ -99,7 +99,8 @@ begin
   perform app.require_held(job.id, amount) from payments where id = p_payment;
   delete from payments where id = p_payment;
   if found then
-    perform app.add_credit(taken.customer_id, -taken.amount, 'Returned from job #' || job.job_number, job.id);
+    perform app.add_credit(taken.customer_id, -taken.amount, 'Returned from job ' || app.job_ref(job.job_number),
+      job.id);
   end if;
 end $$;
 
@@ -126,7 +127,7 @@ begin
   values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, -surplus, 'Credit', 'Refund',
     app.today(job.business_id))
   returning id into payment;
-  perform app.add_credit(job.customer_id, surplus, 'Overpaid on job #' || job.job_number, p_job, payment);
+  perform app.add_credit(job.customer_id, surplus, 'Overpaid on job ' || app.job_ref(job.job_number), p_job, payment);
   return surplus;
 end $$;
 

@@ -36,7 +36,10 @@ function view(): TemplateResult {
   const clear = html`<button type="button" class="btn btn-text" id="act-clear" @click=${clearDates}>Clear dates</button>`
   return html`${pageHead({
     title: 'Activity',
-    filters: html`${chips} ${dateField('from', 'From')} ${dateField('to', 'To')} ${choice.from || choice.to ? clear : nothing}`,
+    filters: html`${chips}
+      <div class="toolbar">
+        ${dateField('from', 'From')} ${dateField('to', 'To')} ${choice.from || choice.to ? clear : nothing}
+      </div>`,
   })}
     ${log.rows.length ? list() : nothing}
     <div id="act-empty" role="status">${log.rows.length ? nothing : note()}</div>

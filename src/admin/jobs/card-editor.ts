@@ -84,6 +84,8 @@ export class CardEditor<Form extends object> {
     this.edit = { job, changes, form: changes.form, error: '' }
     changed()
     focusNext(first)
+    // Its buttons stand at the page's edge, over fields that begin there.
+    setTimeout(() => document.querySelector('.jp-editor')?.scrollIntoView({ block: 'nearest' }))
   }
 
   private close(): void {

@@ -123,7 +123,7 @@ function line(
 
 function chip(job: JobRecord): TemplateResult {
   return html`<button type="button" class="sg-job" data-job-id=${job.id} @click=${() => screens.openJob?.(job.id)}>
-    <strong>${jobTime(job)}</strong> — ${job.customer.name}
+    <strong>${jobTime(job)}</strong><span class="sr-only"> — </span>${job.customer.name}
   </button>`
 }
 

@@ -46,7 +46,7 @@ function tiles({ customer, jobs }: Profile): TemplateResult {
         value: onceAllIsThere(count),
         note: cancelled > 0 && onceAllIsThere(html`and ${cancelled} cancelled`),
       },
-      { label: 'Balance due', value: onceAllIsThere(fmt(due)), tone: due > 0 ? 'danger' : 'ok' },
+      { label: 'Balance due', value: onceAllIsThere(fmt(due)), tone: due > 0 ? 'warn' : 'ok' },
     ],
     'pf-tiles',
   )

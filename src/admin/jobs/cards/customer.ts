@@ -99,17 +99,18 @@ function place(job: JobRecord): TemplateResult | typeof nothing {
   })
 }
 
-const placeActions = (where: JobPlace) => html`<button
-    type="button"
+const placeActions = (where: JobPlace) => html`<a
     class="btn btn-icon"
-    aria-label="Copy address"
-    @click=${() => copyAddress(where.address)}
+    href=${mapsUrl(where) ?? nothing}
+    target="_blank"
+    rel="noopener"
+    aria-label="Open in Maps"
   >
-    ${icon('copy')}
-  </button>
-  <a class="btn btn-icon" href=${mapsUrl(where) ?? nothing} target="_blank" rel="noopener" aria-label="Open in Maps">
     ${icon('nav')}
-  </a>`
+  </a>
+  <button type="button" class="btn btn-icon" aria-label="Copy address" @click=${() => copyAddress(where.address)}>
+    ${icon('copy')}
+  </button>`
 
 async function copyAddress(address: string): Promise<void> {
   const isCopied = await copyText(address)

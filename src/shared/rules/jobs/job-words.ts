@@ -19,10 +19,6 @@ export interface CalledJob {
   category?: Text
 }
 
-/** "007" on every screen, so that people find the job again. */
-export const jobNumberText = (number: number | string | null | undefined) =>
-  number ? String(number).padStart(3, '0') : ''
-
 /** The title that it was given, else what was ordered: "Full Detail +2 more". Empty for a job that has neither yet. */
 export function jobName(job: CalledJob, lines: readonly { kind: string; name: string }[]): string {
   const title = (job.title ?? '').trim()
@@ -35,6 +31,10 @@ export function jobName(job: CalledJob, lines: readonly { kind: string; name: st
 /** A title that staff gave it is for them alone: "Redo, complained". */
 export const nameForCustomer: typeof jobName = (job, lines) =>
   jobName(job.title_agreed ? job : { ...job, title: null }, lines)
+
+/** People read at least three digits, wherever the number stands: "004". */
+export const jobNumberText = (number: number | string | null | undefined): string =>
+  number ? String(number).padStart(3, '0') : ''
 
 interface StartingJob {
   undated: boolean
