@@ -35,6 +35,7 @@ export const { viewBefore, rememberView } = browserHistory({ active: activeView,
  * row of tabs the arrow keys lead on.
  */
 export async function switchView(view: ConsoleView): Promise<void> {
+  if (view === activeView()) return views.open(view)
   const pressed = document.activeElement
   const opening = views.open(view)
   // What stood in the view before is gone with it.
@@ -42,7 +43,7 @@ export async function switchView(view: ConsoleView): Promise<void> {
   const waiting = document.activeElement
   await opening
   const isFree = waiting !== document.body && waiting?.role !== 'tab' && waiting === document.activeElement
-  const heading = document.querySelector<HTMLElement>(`#view-${activeView()} h1`)
+  const heading = document.querySelector<HTMLElement>(`#view-${view} h1`)
   if (isFree && activeView() === view && isReachable(heading)) goOnAt(heading)
 }
 
