@@ -12,6 +12,7 @@ import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { filters } from '../../shared/ui/lists/filters.ts'
 import { row } from '../../shared/ui/lists/row.ts'
 import { showMore } from '../../shared/ui/lists/show-more.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
 import type { View } from '../core/views.ts'
 import { type ActivityEntry, choice, choose, FILTERS, log } from './log.ts'
@@ -60,7 +61,7 @@ function clearDates({ currentTarget }: Event): void {
 }
 
 function list(): TemplateResult {
-  return html`<ul id="act-list" class="plain-list lists-grid" aria-busy=${log.loading === 'first'}>
+  return html`<ul id="act-list" class="plain-list lists-grid" aria-busy=${log.loading === 'first'} ${stepped()}>
     ${log.rows.map((entry) => html`<li>${line(entry)}</li>`)}
   </ul>`
 }

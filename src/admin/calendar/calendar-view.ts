@@ -8,6 +8,7 @@ import { deviceToday } from '../../shared/business/today.ts'
 import { calendarPeriod, monthStart, type Period } from '../../shared/rules/calendar/calendar-period.ts'
 import { timeSlots } from '../../shared/rules/settings/prefs-calendar.ts'
 import { dayNumber } from '../../shared/rules/time/days.ts'
+import { keepFocus } from '../../shared/ui/layers/opener.ts'
 import { firstDays } from '../core/loader.ts'
 import { calendarParts } from '../core/slots/calendar-parts.ts'
 import { activeView, type View } from '../core/views.ts'
@@ -43,7 +44,8 @@ export const calendarView: View = {
   },
 }
 
-whenRedrawn(drawCalendar)
+// A day that was chosen in the month is gone with it.
+whenRedrawn(() => keepFocus(drawCalendar))
 setInterval(drawIfShown, MINUTE)
 // A device that slept shows the present hour at once.
 document.addEventListener('visibilitychange', drawIfShown)

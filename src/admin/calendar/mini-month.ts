@@ -3,6 +3,7 @@ import { formatLongDate } from '../../shared/business/formats.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { monthGrid } from '../../shared/rules/calendar/calendar-period.ts'
 import { dayOfDate, MONTHS } from '../../shared/rules/time/days.ts'
+import { oneStop } from '../../shared/ui/lists/stepped.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { dayClass, sameDay, weekdayHeads } from './day-marks.ts'
 import { selectDay, shiftMonth } from './navigate.ts'
@@ -41,7 +42,7 @@ function body(month: Date, today: Date): TemplateResult {
         ${icon('chevr')}
       </button>
     </div>
-    <div class="cal-mini-grid">
+    <div class="cal-mini-grid" ${oneStop(7)}>
       ${weekdayHeads((name) => name.slice(0, 2))}
       ${Array.from({ length: blanks }, () => html`<span></span>`)}
       ${days.map(

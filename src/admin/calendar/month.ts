@@ -10,6 +10,7 @@ import { typeSlug } from '../../shared/rules/calendar/event-types.ts'
 import { statusSlug } from '../../shared/rules/jobs/job-status.ts'
 import { dayNumber, dayOfDate } from '../../shared/rules/time/days.ts'
 import { counted } from '../../shared/rules/values/text.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { dayClass, sameDay, weekdayHeads } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventTitle, privateMark } from './event-box.ts'
@@ -21,7 +22,7 @@ export function monthView({ jobs, period, today }: Drawing): TemplateResult {
   const { blanks, days } = monthGrid(period.start, currentPrefs.cal.week_start)
   const jobDays = jobsByDay(jobs)
   const eventDays = eventsByDay(EVENTS, period)
-  return html`<div class="cal-month-grid">
+  return html`<div class="cal-month-grid" ${stepped('Days of this month', 7)}>
     ${weekdayHeads((name) => name.slice(0, 3))}
     ${Array.from({ length: blanks }, () => html`<span class="cal-blank"></span>`)}
     ${days.map((date) => {

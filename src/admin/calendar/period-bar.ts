@@ -36,7 +36,7 @@ export function periodBar({ jobs, view, period, minutesOf, isWhole }: Drawing): 
   const hidden = mayNotSeeRevenue()
   return html`<div class="cal-period">
     <div class="cal-period-text">
-      <h2 id="cal-period-label">${periodLabel(period)}${seesAllJobs() ? '' : canDo('jobs', 'view') ? ' · your jobs only' : ' · without jobs'}</h2>
+      <h2 id="cal-period-label" aria-live="polite">${periodLabel(period)}${seesAllJobs() ? '' : canDo('jobs', 'view') ? ' · your jobs only' : ' · without jobs'}</h2>
       <p class="cal-figures" ?hidden=${!canDo('jobs', 'view')}>
         <strong id="cal-period-revenue" class=${isWhole && standsAbove(view, period, total) ? 'cal-known' : nothing}>${isWhole ? calendarMoney(total) : onceAllIsThere('')}</strong>
         <span id="cal-period-hours" class="money">${hidden ? '••••' : isWhole ? formatHours(minutes) : ''}</span>

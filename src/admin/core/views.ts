@@ -3,6 +3,8 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import { adminViews, type ConsoleView } from '../../shared/rules/settings/permissions.ts'
 import { browserHistory } from '../../shared/shell/browser-history.ts'
 import { type View, Views } from '../../shared/shell/views.ts'
+import { goOnAt } from '../../shared/ui/layers/focus.ts'
+import { isReachable } from '../../shared/ui/layers/opener.ts'
 import { VIEW_TITLES } from './view-titles.ts'
 
 /** Which views there are, and who may open them, says `VIEW_NEEDS` in src/shared/rules/settings/permissions.ts. */
@@ -24,7 +26,25 @@ const views: Views<ConsoleView> = new Views({
   insteadOf: (name) => (name === 'employees' ? firstTeamView() : undefined),
 })
 
-export const { provide: provideViews, active: activeView, open: switchView, redraw } = views
+export const { provide: provideViews, active: activeView, redraw } = views
 export const { readAgain, whenSwitched } = views
-export const { viewBefore, rememberView } = browserHistory(views)
+export const { viewBefore, rememberView } = browserHistory({ active: activeView, open: switchView })
+
+/**
+ * Whoever works by the keyboard goes on in the view that opened, and hears its name: not with the rest of the menu. In a
+ * row of tabs the arrow keys lead on.
+ */
+export async function switchView(view: ConsoleView): Promise<void> {
+  if (view === activeView()) return views.open(view)
+  const pressed = document.activeElement
+  const opening = views.open(view)
+  // What stood in the view before is gone with it.
+  if (!isReachable(pressed)) document.getElementById('content')?.focus({ preventScroll: true })
+  const waiting = document.activeElement
+  await opening
+  const isFree = waiting !== document.body && waiting?.role !== 'tab' && waiting === document.activeElement
+  const heading = document.querySelector<HTMLElement>(`#view-${view} h1`)
+  if (isFree && activeView() === view && isReachable(heading)) goOnAt(heading)
+}
+
 export const firstTeamView = () => TEAM_VIEWS.find(isOpenable)

@@ -2,6 +2,7 @@ import './hub.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { badge } from '../../shared/ui/lists/badge.ts'
+import { stepped } from '../../shared/ui/lists/stepped.ts'
 import { tabs } from '../../shared/ui/lists/tabs.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
@@ -60,7 +61,7 @@ function draw(host: HTMLElement): void {
 
 const hub = () => html`<div id="prefs-hub">
   ${pageHead({ title: 'Preferences' })}
-  <div id="prefs-grid">
+  <div id="prefs-grid" ${stepped('Preferences')}>
     ${openCards().map(
       (card) =>
         html`<button type="button" class="card prefs-card" data-key=${card.key} @click=${() => openPane(card.key)}>

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { sessionStore } from '../../shared/platform/device-store.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { onBack } from '../../shared/platform/native.ts'
+import { goOnAt } from '../../shared/ui/layers/focus.ts'
 import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { readSettingsRow } from '../core/settings-row.ts'
@@ -45,7 +46,7 @@ export async function openPane(key: string, by: 'card' | 'link' = 'card'): Promi
   for (const { value } of card.tabs ?? [{ value: next.key }]) views.get(value)?.opened?.()
   redraw()
   window.scrollTo(0, 0)
-  focus(document.querySelector<HTMLElement>('#prefs-section-head h1'))
+  goOnAt(document.querySelector<HTMLElement>('#prefs-section-head h1'))
 }
 
 /** What is typed under one tab waits there while the person looks at the other. */
@@ -91,7 +92,7 @@ export function backToHub(): void {
   const closed = closePane()
   const card = document.querySelector<HTMLElement>(`#prefs-grid [data-key="${closed?.key}"]`)
   card?.scrollIntoView({ block: 'nearest' })
-  focus(card)
+  goOnAt(card)
 }
 
 export function leavePane(): void {
@@ -117,12 +118,6 @@ function hearBack(): void {
     leavePane()
     return true
   })
-}
-
-function focus(element: HTMLElement | null): void {
-  if (!element) return
-  if (element.tabIndex < 0) element.tabIndex = -1
-  element.focus({ preventScroll: true })
 }
 
 /** Leads to another pane, when that one is there. */

@@ -4,8 +4,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { formatPhoneUS } from '../rules/values/phone.ts'
 import { counted } from '../rules/values/text.ts'
-import { announce, announceNothingFound } from '../ui/layers/announce.ts'
-import { showToast } from '../ui/layers/toast.ts'
+import { firstByEnter } from '../ui/fields/search-field.ts'
+import { announceNothingFound } from '../ui/layers/announce.ts'
 import { avatar } from '../ui/lists/avatar.ts'
 import { row, rows } from '../ui/lists/row.ts'
 import { stepped } from '../ui/lists/stepped.ts'
@@ -46,22 +46,14 @@ export function customerSearch({
   </div>`
 }
 
-/**
- * Enter in a search takes the first match. The key does nothing else: it would save the form around the search, or press
- * the button that gets the focus back.
- */
-export const takeFirst = (onChoose: CustomerSearchOptions['onChoose']) => (event: KeyboardEvent) => {
-  if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
-  event.preventDefault()
-  const found = event.target.value.trim() ? findCustomers(event.target.value, Number.POSITIVE_INFINITY) : []
-  const [first] = found
-  if (!first) return
-  onChoose(first)
-  const chosen = [customerName(first), formatPhoneUS(first.phone)].filter(Boolean).join(', ')
-  // Families share a name: whoever wanted another one has to see it.
-  if (found.length > 1) showToast(`${found.length} customers match. Chosen: ${chosen}`)
-  else announce(`Chosen: ${chosen}`)
-}
+/** For `@keydown` around a search for customers. */
+export const takeFirst = (onChoose: CustomerSearchOptions['onChoose']) =>
+  firstByEnter({
+    things: 'customers',
+    find: (query) => findCustomers(query, Number.POSITIVE_INFINITY),
+    nameOf: (customer) => [customerName(customer), formatPhoneUS(customer.phone)].filter(Boolean).join(', '),
+    onChoose,
+  })
 
 /** What a search for customers found. */
 export function customerRows(

@@ -9,6 +9,7 @@ import { businessDay } from '../rules/time/tz.ts'
 import { badge } from '../ui/lists/badge.ts'
 import { emptyState } from '../ui/lists/empty-state.ts'
 import { row, rows } from '../ui/lists/row.ts'
+import { stepped } from '../ui/lists/stepped.ts'
 import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 
 /**
@@ -48,6 +49,7 @@ function catalogRows(type: string | null | undefined, about: string, onPick: OnP
     row({ title, end: mayNotSeePrices() ? undefined : price(pick, type, day, noPrice), onPick: () => onPick(pick) })
   return html`
     ${about ? html`<p class="muted">For ${about}</p>` : nothing}
+    <div ${stepped('Services')}>
     ${categories.map(({ label, packages = new Map() }) =>
       group(
         label,
@@ -64,6 +66,7 @@ function catalogRows(type: string | null | undefined, about: string, onPick: OnP
           )
         : nothing
     }
+    </div>
   `
 }
 

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { searchField } from '../ui/fields/search-field.ts'
+import { firstByEnter, searchField } from '../ui/fields/search-field.ts'
 import { announceNothingFound } from '../ui/layers/announce.ts'
 import { row, rows } from '../ui/lists/row.ts'
 import type { Channel } from './channel.ts'
@@ -21,8 +21,14 @@ const MOST_SHOWN = 50
 export function picker({ channel, query, onQuery, onChoose, back }: PickerOptions): TemplateResult {
   const { title, label, placeholder } = channel.picker
   const found = channel.choices(query.trim())
+  const takeFirst = firstByEnter({
+    things: 'people',
+    find: (query) => channel.choices(query),
+    nameOf: ({ name, about }) => [name, about].filter(Boolean).join(', '),
+    onChoose: ({ key }) => onChoose(key),
+  })
   return html`<div class="mc-with">${backButton(back)}<h3 class="mc-who">${title}</h3></div>
-    <div class="mc-tools">${searchField({ label, placeholder, value: query, onInput: onQuery })}</div>
+    <div class="mc-tools" @keydown=${takeFirst}>${searchField({ label, placeholder, value: query, onInput: onQuery })}</div>
     <div class="mc-list">
       ${
         found.length

@@ -12,7 +12,7 @@ interface Place<Name> {
  * The browser's Back and Forward move between the views, a reload stays on its view, and Back closes what lies over the
  * page before it leaves anything.
  */
-export function browserHistory<Name extends string>({ active, open }: Views<Name>) {
+export function browserHistory<Name extends string>({ active, open }: Pick<Views<Name>, 'active' | 'open'>) {
   const place = () => history.state as Place<Name> | null
   const enter = (view: Name) => history.pushState({ view } satisfies Place<Name>, '')
 

@@ -5,6 +5,7 @@ import { clockBlock } from '../../../shared/shell/clock-block.ts'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
 import type { ShellClock } from '../../../shared/shell/options.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { seal } from '../../../shared/ui/page/seal.ts'
 import * as TovrenaTheme from '../../../shared/ui/page/theme.ts'
@@ -17,7 +18,7 @@ export function sideMenu(own: { clock: ShellClock; unreadMessages: number }): Te
       <div class="fr-card">${person()}${clockBlock(own.clock, 'side')}</div>
       ${screens.openMessageCenter ? messageCenter(own.unreadMessages) : nothing}
     </div>
-    <nav class="fr-manage" aria-label="Manage">${entries(MANAGE)}</nav>
+    <nav class="fr-manage" aria-label="Manage" ${stepped()}>${entries(MANAGE)}</nav>
     <div class="fr-foot">
       ${entries(FOOT)}
       ${segmented({

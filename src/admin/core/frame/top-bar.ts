@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { pendingBookings } from '../../../shared/business/store.ts'
 import { counted } from '../../../shared/rules/values/text.ts'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { logo } from '../../../shared/ui/page/logo.ts'
 import { doLogout } from '../log-out.ts'
@@ -13,7 +14,7 @@ export function topBar(): TemplateResult {
   const pending = pendingBookings().length
   const waiting = counted(pending, 'new booking request')
   return html`<div class="fr-brand">${brand()}</div>
-    <nav class="fr-sections" aria-label="Sections">
+    <nav class="fr-sections" aria-label="Sections" ${stepped()}>
       ${SECTIONS.filter(({ view }) => canGoTo(view)).map(
         ({ view, label }) =>
           html`<button

@@ -1,5 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import { debounce } from '../../../shared/ui/fields/debounce.ts'
+import { announce } from '../../../shared/ui/layers/announce.ts'
 import { showMore } from '../../../shared/ui/lists/show-more.ts'
 import { redraw } from '../views.ts'
 
@@ -8,6 +9,7 @@ const redrawSoon = debounce(redraw, 120)
 /** What a list in memory is narrowed to, and how many of its rows are drawn. A changed list is read from its top. */
 export class ListChoice<Choice extends object> {
   length: number
+  private isSearched = false
 
   /** @param page How many rows are drawn at first, about a screen of them, and whenever somebody comes to their end. */
   constructor(
@@ -29,6 +31,7 @@ export class ListChoice<Choice extends object> {
 
   readonly search = (query: string): void => {
     Object.assign(this.now, { query })
+    this.isSearched = true
     this.toTop()
     redrawSoon()
   }
@@ -39,6 +42,9 @@ export class ListChoice<Choice extends object> {
 
   /** Stands under the first rows of `total`. */
   more(total: number, things: string): TemplateResult {
+    // After the note that nothing was found is taken back.
+    if (this.isSearched) setTimeout(() => announce(`Found: ${total}`))
+    this.isSearched = false
     const onMore = () => {
       this.length += this.page
       redraw()

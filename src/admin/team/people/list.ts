@@ -20,6 +20,7 @@ import { badge } from '../../../shared/ui/lists/badge.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
 import { filters } from '../../../shared/ui/lists/filters.ts'
 import { stats } from '../../../shared/ui/lists/stat.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { busyClick } from '../../../shared/ui/page/busy.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { pageHead } from '../../../shared/ui/page/page-head.ts'
@@ -70,7 +71,7 @@ function view(): TemplateResult {
       ${byRole(people).map(
         ([role, members]) => html`<section class="stack-4 pp-group" aria-label=${GROUPS[role] ?? role}>
           <h2>${GROUPS[role] ?? role} <span class="page-count">${members.length}</span></h2>
-          <div class="card-grid">
+          <div class="card-grid" ${stepped()}>
             ${repeat(
               members,
               ({ id }) => id,

@@ -11,6 +11,7 @@ import { noticeBar } from '../../../shared/ui/layers/notice.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
 import { placeholderRows } from '../../../shared/ui/lists/placeholder.ts'
 import { showMore } from '../../../shared/ui/lists/show-more.ts'
+import { stepped } from '../../../shared/ui/lists/stepped.ts'
 import { busyClick } from '../../../shared/ui/page/busy.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { pageHead } from '../../../shared/ui/page/page-head.ts'
@@ -103,7 +104,7 @@ function week(): TemplateResult {
   return html`<div id="ts-top">
       ${stillInProgress(loaded)} ${company(loaded, showsRevenue)} ${notSetPanel(loaded, cards, notSet)}
     </div>
-    <ul id="ts-list">
+    <ul id="ts-list" ${stepped()}>
       ${repeat(
         cards.slice(0, state.shown.cards),
         (card) => card.e.id,

@@ -55,6 +55,13 @@ function isBefore(element: Element | null, first: HTMLElement): boolean {
   return Boolean(element && element.compareDocumentPosition(first) & Node.DOCUMENT_POSITION_FOLLOWING)
 }
 
+/** Goes on at what the Tab key passes, such as the heading of what has just opened: readers begin there. */
+export function goOnAt(element: HTMLElement | null): void {
+  if (!element) return
+  if (element.tabIndex < 0) element.tabIndex = -1
+  element.focus({ preventScroll: true })
+}
+
 /** For what the next drawing brings: a new field, or what follows a button that goes with its surroundings. */
 export function focusNext(selector: string): void {
   setTimeout(() => document.querySelector<HTMLElement>(selector)?.focus())

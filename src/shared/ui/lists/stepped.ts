@@ -11,8 +11,11 @@ const CONTROL = 'button:enabled, a[href]'
 /** Where people are, or what they chose: they come to it first. */
 const MARKED = '[aria-current]:not([aria-current="false"]), [aria-pressed="true"]'
 
-/** For lists: `<div ${stepped('Jobs')}>`. Those who see and those who hear the page are told of the keys. */
-export const stepped = (label?: string) =>
+/**
+ * For lists: `<div ${stepped('Jobs')}>`. Those who see and those who hear the page are told of the keys. Where several
+ * entries stand side by side in every row, as the days of a month do, up and down lead to the next row.
+ */
+export const stepped = (label?: string, columns = 1) =>
   ref((list) => {
     if (!list) return
     list.classList.add('stepped')
@@ -21,20 +24,20 @@ export const stepped = (label?: string) =>
       list.role = 'group'
       list.ariaLabel = label
     }
-    follow(list)
+    follow(list, columns)
   })
 
-/** For a row of buttons, where people expect these keys. */
-export const oneStop = () => ref((row) => row && follow(row))
+/** For a row of buttons, or for several rows, where people expect these keys. */
+export const oneStop = (columns = 1) => ref((row) => row && follow(row, columns))
 
 /** The entry that Tab leads to. */
 const current = new WeakMap<Element, Element>()
 const passedOver = new WeakSet<Element>()
 
-function follow(list: Element): void {
+function follow(list: Element, columns: number): void {
   if (!current.has(list)) {
     current.set(list, list)
-    list.addEventListener('keydown', step as EventListener)
+    list.addEventListener('keydown', (event) => step(event as KeyboardEvent, columns))
     list.addEventListener('focusin', ({ target }) => {
       current.set(list, entryOf(target as Element, list))
       settle(list)
@@ -67,7 +70,7 @@ function settle(list: Element): void {
   }
 }
 
-function step(event: KeyboardEvent): void {
+function step(event: KeyboardEvent, columns: number): void {
   const { key, defaultPrevented, altKey, ctrlKey, metaKey, shiftKey } = event
   const list = event.currentTarget as Element
   const from = event.target as HTMLElement
@@ -79,9 +82,9 @@ function step(event: KeyboardEvent): void {
   const entry = entryOf(from, list)
   const at = entries.indexOf(entry)
   const to = {
-    ArrowDown: at + 1,
+    ArrowDown: at + columns,
     ArrowRight: at + 1,
-    ArrowUp: at - 1,
+    ArrowUp: at - columns,
     ArrowLeft: at - 1,
     Home: 0,
     End: entries.length - 1,
