@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import type { Plugin as PostcssPlugin, Rule } from 'postcss'
-import { build, defineConfig, type Plugin } from 'vite'
+import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
 import { contentPolicy } from './backend/content-policy.ts'
 
 /** The oldest browsers that people use. The README names them, and the linter refuses what they lack. */
@@ -147,6 +147,19 @@ const patternsAfterwards: Plugin = {
   },
 }
 
+const APPS = { console: at('src/admin/index.html'), team: at('src/technician/index.html') }
+
+/** Names a part after the apps that come to it at some time: a phone has no use for the console's. */
+function appsThatUse(id: string, graph: Rolldown.ChunkingContext): string | null {
+  const users = new Set([id])
+  for (const user of users) {
+    const { importers = [], dynamicImporters = [] } = graph.getModuleInfo(user) ?? {}
+    for (const other of [...importers, ...dynamicImporters]) users.add(other)
+  }
+  const apps = Object.entries(APPS).filter(([, page]) => users.has(page))
+  return apps.length ? `more-${apps.map(([name]) => name).join('-')}` : null
+}
+
 /** Shared files would be named after everything that shares them. */
 const shortName = (name: string) => name.replace(/~.*/, '').replace(/\.\w+$/, '')
 
@@ -188,14 +201,14 @@ export default defineConfig(({ mode }) => {
                 entriesAware: true,
                 entriesAwareMergeThreshold: 50_000,
               },
-              // The rest is fetched ahead, too. A phone has no use for the console's.
-              ...['admin', 'technician', 'shared'].map((folder) => ({
-                name: `more-${folder}`,
-                test: (id: string) => id.includes(`/src/${folder}/`),
+              // The rest is fetched ahead.
+              {
+                name: appsThatUse,
+                debugName: 'more',
                 entriesAware: true,
                 entriesAwareMergeThreshold: 25_000,
                 includeDependenciesRecursively: false,
-              })),
+              },
             ],
           },
         },
@@ -205,8 +218,7 @@ export default defineConfig(({ mode }) => {
               root: at('src/index.html'),
               signIn: at('src/app/index.html'),
               offline: at('src/app/offline.html'),
-              console: at('src/admin/index.html'),
-              team: at('src/technician/index.html'),
+              ...APPS,
             },
       },
     },

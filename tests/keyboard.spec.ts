@@ -61,6 +61,18 @@ test('a view that is opened from a menu goes on at its heading, and its list is 
   expect(keys).toBeLessThan(32)
   await page.goBack()
   await expect(heading('Calendar')).toBeFocused()
+  // This one may ask before it is left.
+  await entry('Products & Services').press('Enter')
+  await expect(heading('Products & Services')).toBeFocused()
+  await page.getByRole('searchbox').first().focus()
+  await page.goBack()
+  await expect(heading('Calendar')).toBeFocused()
+})
+
+test('so does a view that stands in for one that is closed to the person', async ({ page }) => {
+  await signIn(page, 'manager')
+  await page.getByRole('navigation').getByRole('button', { name: 'Employees', exact: true }).press('Enter')
+  await expect(page.getByRole('main').getByRole('heading', { level: 1 }).filter({ visible: true })).toBeFocused()
 })
 
 test('a day of next month leads to its jobs', async ({ page }) => {

@@ -156,7 +156,10 @@ function replaceNotes(write: NotesChange): NotesChange {
 /** What was typed on meanwhile goes on from notes that are stored, wherever they stand among those of others. */
 function goOnFrom({ jobId, notes }: NotesChange): void {
   const next = unsent.entries.find(isNotesOf(jobId))
-  if (next) unsent.change({ ...next, known: [notes, ...(next.known ?? []).slice(1)] })
+  const known = next?.known ?? []
+  // What was sent before them isn't stored any more.
+  const since = known.slice(Math.max(1, known.lastIndexOf(notes)))
+  if (next) unsent.change({ ...next, known: [notes, ...since] })
 }
 
 const isNotesOf =

@@ -8,6 +8,7 @@ import { type ActivityTone, activityBadge } from '../../shared/rules/jobs/activi
 import { datePicker, dropTyping } from '../../shared/ui/fields/date-time-fields.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { badge, type Tone } from '../../shared/ui/lists/badge.ts'
+import { each } from '../../shared/ui/lists/each.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { filters } from '../../shared/ui/lists/filters.ts'
 import { row } from '../../shared/ui/lists/row.ts'
@@ -62,7 +63,7 @@ function clearDates({ currentTarget }: Event): void {
 
 function list(): TemplateResult {
   return html`<ul id="act-list" class="plain-list lists-grid" aria-busy=${log.loading === 'first'} ${stepped()}>
-    ${log.rows.map((entry) => html`<li>${line(entry)}</li>`)}
+    ${each(log.rows, (entry) => html`<li>${line(entry)}</li>`)}
   </ul>`
 }
 

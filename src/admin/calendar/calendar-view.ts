@@ -44,8 +44,8 @@ export const calendarView: View = {
   },
 }
 
-// A day that was chosen in the month is gone with it.
-whenRedrawn(() => keepFocus(drawCalendar))
+// A day that was chosen in the month is gone with it. After a click nobody looks for the keys.
+whenRedrawn(() => (document.activeElement?.matches(':focus-visible') ? keepFocus(drawCalendar) : drawCalendar()))
 setInterval(drawIfShown, MINUTE)
 // A device that slept shows the present hour at once.
 document.addEventListener('visibilitychange', drawIfShown)

@@ -8,7 +8,7 @@ import { icon } from '../../shared/ui/page/icons.ts'
 import { dayClass, sameDay, weekdayHeads } from './day-marks.ts'
 import { selectDay, shiftMonth } from './navigate.ts'
 import { isPanelOpen, togglePanel } from './panels.ts'
-import { state } from './state.ts'
+import { currentView, state } from './state.ts'
 
 /** Names the month that one looks at, and opens it to go to any day. */
 export function miniMonth(today: Date): TemplateResult {
@@ -37,7 +37,7 @@ function body(month: Date, today: Date): TemplateResult {
       <button type="button" class="btn btn-icon" aria-label="Previous month" @click=${() => shiftMonth(-1)}>
         ${icon('chevl')}
       </button>
-      <strong aria-live="polite">${MONTHS[month.getMonth()]} ${month.getFullYear()}</strong>
+      <strong aria-live=${currentView() === 'month' ? 'off' : 'polite'}>${MONTHS[month.getMonth()]} ${month.getFullYear()}</strong>
       <button type="button" class="btn btn-icon" aria-label="Next month" @click=${() => shiftMonth(1)}>
         ${icon('chevr')}
       </button>

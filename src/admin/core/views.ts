@@ -27,24 +27,34 @@ const views: Views<ConsoleView> = new Views({
 })
 
 export const { provide: provideViews, active: activeView, redraw } = views
-export const { readAgain, whenSwitched } = views
+export const { readAgain } = views
 export const { viewBefore, rememberView } = browserHistory({ active: activeView, open: switchView })
+
+/** What had the focus as the views changed places. */
+let waiting: Element | null = null
+
+/** The navigation marks its entries here. */
+export const whenSwitched = (tell: (view: ConsoleView) => void): void =>
+  views.whenSwitched((view) => {
+    const pressed = document.activeElement
+    tell(view)
+    // What stood in the view before is gone with it.
+    if (!isReachable(pressed)) document.getElementById('content')?.focus({ preventScroll: true })
+    waiting = document.activeElement
+  })
 
 /**
  * Whoever works by the keyboard goes on in the view that opened, and hears its name: not with the rest of the menu. In a
  * row of tabs the arrow keys lead on.
  */
 export async function switchView(view: ConsoleView): Promise<void> {
-  if (view === activeView()) return views.open(view)
-  const pressed = document.activeElement
-  const opening = views.open(view)
-  // What stood in the view before is gone with it.
-  if (!isReachable(pressed)) document.getElementById('content')?.focus({ preventScroll: true })
-  const waiting = document.activeElement
-  await opening
+  const before = activeView()
+  await views.open(view)
+  // Another one may stand in for it.
+  const now = activeView()
   const isFree = waiting !== document.body && waiting?.role !== 'tab' && waiting === document.activeElement
-  const heading = document.querySelector<HTMLElement>(`#view-${view} h1`)
-  if (isFree && activeView() === view && isReachable(heading)) goOnAt(heading)
+  const heading = document.querySelector<HTMLElement>(`#view-${now} h1`)
+  if (now !== before && isFree && isReachable(heading)) goOnAt(heading)
 }
 
 export const firstTeamView = () => TEAM_VIEWS.find(isOpenable)

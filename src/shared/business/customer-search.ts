@@ -50,7 +50,8 @@ export function customerSearch({
 export const takeFirst = (onChoose: CustomerSearchOptions['onChoose']) =>
   firstByEnter({
     things: 'customers',
-    find: (query) => findCustomers(query, Number.POSITIVE_INFINITY),
+    // Others of that name may still be on their way.
+    find: (query) => (isPartMissing() ? [] : findCustomers(query, Number.POSITIVE_INFINITY)),
     nameOf: (customer) => [customerName(customer), formatPhoneUS(customer.phone)].filter(Boolean).join(', '),
     onChoose,
   })

@@ -117,7 +117,7 @@ export class TypedNotes {
         await save(id, await this.withOthers(id, draft))
         // Whoever typed on meanwhile goes on from this text, wherever it stands among those of others. What was sent before it
         // isn't stored any more.
-        draft.known.splice(0, draft.known.indexOf(draft.text, 1) + 1, draft.text)
+        draft.known.splice(0, draft.known.indexOf(draft.text, 1), draft.text)
       })
       if (this.drafts.get(id) !== draft) return
       this.drafts.delete(id)

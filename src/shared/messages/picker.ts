@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
+import { isPartMissing } from '../business/part-missing.ts'
 import { firstByEnter, searchField } from '../ui/fields/search-field.ts'
 import { announceNothingFound } from '../ui/layers/announce.ts'
 import { row, rows } from '../ui/lists/row.ts'
@@ -23,7 +24,8 @@ export function picker({ channel, query, onQuery, onChoose, back }: PickerOption
   const found = channel.choices(query.trim())
   const takeFirst = firstByEnter({
     things: 'people',
-    find: (query) => channel.choices(query),
+    // Others of that name may still be on their way.
+    find: (query) => (channel.kind === 'sms' && isPartMissing() ? [] : channel.choices(query)),
     nameOf: ({ name, about }) => [name, about].filter(Boolean).join(', '),
     onChoose: ({ key }) => onChoose(key),
   })

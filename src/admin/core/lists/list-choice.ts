@@ -1,15 +1,19 @@
 import type { TemplateResult } from 'lit-html'
+import { isPartMissing } from '../../../shared/business/part-missing.ts'
 import { debounce } from '../../../shared/ui/fields/debounce.ts'
 import { announce } from '../../../shared/ui/layers/announce.ts'
 import { showMore } from '../../../shared/ui/lists/show-more.ts'
 import { redraw } from '../views.ts'
 
-const redrawSoon = debounce(redraw, 120)
-
 /** What a list in memory is narrowed to, and how many of its rows are drawn. A changed list is read from its top. */
 export class ListChoice<Choice extends object> {
   length: number
   private isSearched = false
+  private readonly redrawSoon = debounce(() => {
+    redraw()
+    // Where nothing was found, the list says so itself.
+    if (!isPartMissing()) this.isSearched = false
+  }, 120)
 
   /** @param page How many rows are drawn at first, about a screen of them, and whenever somebody comes to their end. */
   constructor(
@@ -33,7 +37,7 @@ export class ListChoice<Choice extends object> {
     Object.assign(this.now, { query })
     this.isSearched = true
     this.toTop()
-    redrawSoon()
+    this.redrawSoon()
   }
 
   first<Row>(rows: readonly Row[]): Row[] {
@@ -43,8 +47,10 @@ export class ListChoice<Choice extends object> {
   /** Stands under the first rows of `total`. */
   more(total: number, things: string): TemplateResult {
     // After the note that nothing was found is taken back.
-    if (this.isSearched) setTimeout(() => announce(`Found: ${total}`))
-    this.isSearched = false
+    if (this.isSearched && !isPartMissing()) {
+      this.isSearched = false
+      setTimeout(() => announce(`Found: ${total}`))
+    }
     const onMore = () => {
       this.length += this.page
       redraw()

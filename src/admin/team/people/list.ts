@@ -71,7 +71,7 @@ function view(): TemplateResult {
       ${byRole(people).map(
         ([role, members]) => html`<section class="stack-4 pp-group" aria-label=${GROUPS[role] ?? role}>
           <h2>${GROUPS[role] ?? role} <span class="page-count">${members.length}</span></h2>
-          <div class="card-grid" ${stepped()}>
+          <div class="card-grid" ${stepped('People')}>
             ${repeat(
               members,
               ({ id }) => id,

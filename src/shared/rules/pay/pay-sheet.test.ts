@@ -52,6 +52,13 @@ it('compares sheets by content, whatever the order of their keys', () => {
   expect(TovrenaPay.sameReport(null, null)).toBe(false)
 })
 
+it('a sheet of the version that wrote "Job #4" tells the same pay', () => {
+  const unset = { ...card, notSetNames: ['Job #004 · Tip not set'] }
+  const sheet = { ...TovrenaPay.reportSnapshot(unset, true), not_set: ['Job #4 · Tip not set'] }
+  expect(isAsReported(sheet, unset)).toBe(true)
+  expect(isAsReported(sheet, { ...card, notSetNames: ['Job #005 · Tip not set'] })).toBe(false)
+})
+
 it('a right to see revenue that was given or taken since changes no reported pay', () => {
   for (const canSeeRevenue of [true, false]) {
     const sheet = TovrenaPay.reportSnapshot(card, canSeeRevenue)

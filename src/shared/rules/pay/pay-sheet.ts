@@ -95,12 +95,15 @@ export function sameReport(a: unknown, b: unknown): boolean {
 
 /**
  * Whether somebody's reported sheet still tells their card. That they may see revenue now, or no longer, changes no pay.
- * Nor does the name of a missing clock-out, which sheets of earlier versions lack: its hours didn't count there, either.
+ * Nor does the name of a missing clock-out, which sheets of earlier versions lack: its hours didn't count there, either. They
+ * say "Job #4" for #004.
  */
 export function isAsReported(sheet: unknown, card: ReportedCard): boolean {
   const now = reportSnapshot(card, typeof sheet === 'object' && sheet !== null && 'revenue' in sheet)
   const not_set = now.not_set.filter((name) => !name.startsWith('Missing clock-out'))
-  return sameReport(sheet, now) || sameReport(sheet, { ...now, not_set })
+  const short = (names: string[]) => names.map((name) => name.replace(/^Job #0+/, 'Job #'))
+  const written = [now.not_set, not_set, short(now.not_set), short(not_set)]
+  return written.some((not_set) => sameReport(sheet, { ...now, not_set }))
 }
 
 /** Whether the business calculated commissions when a sheet was reported; a sheet without any doesn't tell. */

@@ -1,4 +1,4 @@
-import { focusables } from './focus.ts'
+import { focusables, goOnAt } from './focus.ts'
 import { topDialog } from './layers.ts'
 
 /** Where the keyboard goes on once a layer closes, or after what it was on went away. */
@@ -46,7 +46,7 @@ export function rememberOpener(opener: Element | null = document.activeElement):
           firstOf(near, (box) => box.querySelector(LIST_HEADING) ?? undefined) ??
           firstOf(dialog ? [...near, dialog] : near, (box) => nextIn(box, opener)) ??
           dialog)
-    ;(target as HTMLElement | null | undefined)?.focus({ preventScroll: true })
+    goOnAt((target as HTMLElement | null | undefined) ?? null)
   }
 }
 
