@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { Call, ServerFunction } from './call.ts'
 import { businessOf } from './lib/business.ts'
 import { isRefusal } from './lib/once.ts'
@@ -21,11 +22,13 @@ const dismiss: ServerFunction = async (call) => {
     await callerWith(call, booking.business_id, 'payments.update')
   }
   if (booking.square_payment_id) await requireSquare(db, await businessOf(db, booking.business_id))
-  const { rows } = await db.query<{ refund: string }>('select app.begin_dismissal($1) as refund', [booking.id])
+  const own = randomUUID()
+  const { rows } = await db.query<{ refund: string }>('select app.begin_dismissal($1, $2) as refund', [booking.id, own])
   try {
     await giveBackAndDismiss(call, booking, by.email, rows[0]?.refund)
   } catch (error) {
-    if (isRefusal(error)) await db.query('select app.stop_dismissal($1)', [booking.id])
+    // An earlier try may have given the money back.
+    if (isRefusal(error) && rows[0]?.refund === own) await db.query('select app.stop_dismissal($1)', [booking.id])
     throw error
   }
   return {}

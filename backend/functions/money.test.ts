@@ -85,6 +85,8 @@ describe('a dismissed booking request', () => {
     desk.switches.set({ refund: 'unrecorded' })
     expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toMatch(/keeps this refund from being recorded/)
     expect(await state(id)).toEqual({ status: 'Pending', begun: true, balance })
+    desk.switches.set({ refund: 'fail' })
+    expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toBe('400 The card processor refused the refund.')
     await expect(become(id)).rejects.toThrow('is being given back')
 
     for (let time = 0; time < 2; time++) {

@@ -366,7 +366,10 @@ it("follows the customer's address through a correction, and keeps it when it is
   }
   expect(await place(['1 Elm St', '2 Oak St'])).toBeNull()
   expect(await place(['1 Elm St, Salem', '2 Oak St'])).toBeNull()
-  expect(await place(['2 Oak St'])).toBe('1 Elm St, Salem')
+  // One is corrected, and another one deleted along with it.
+  expect(await place(['1 Elm St, Salem MA'])).toBeNull()
+  expect(await place(['1 Elm St, Salem MA', '2 Oak St'])).toBeNull()
+  expect(await place(['2 Oak St', '3 Ash St'])).toBe('1 Elm St, Salem MA')
 })
 
 describe('a vehicle', () => {

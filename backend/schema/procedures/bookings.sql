@@ -100,10 +100,10 @@ end $$;
 
 -- A request that is dismissed gives its deposit back. The card's refund is named first, see `bookings.refund_key`; then
 -- either `dismiss_booking` settles the request in one step with it, or `stop_dismissal` leaves it as it was.
-create function app.begin_dismissal(p_booking uuid) returns uuid
+create function app.begin_dismissal(p_booking uuid, p_refund uuid) returns uuid
 language sql security definer set search_path = public, pg_temp
 as $$
-  update bookings set refund_key = coalesce(refund_key, gen_random_uuid())
+  update bookings set refund_key = coalesce(refund_key, p_refund)
   where id = p_booking and status = 'Pending' and job_id is null returning refund_key
 $$;
 
@@ -124,8 +124,10 @@ begin
   select * into strict booking from bookings where id = p_booking for update;
   if booking.status = 'Dismissed' then
     return 0;
-  elsif booking.job_id is not null then
-    perform app.refuse('It is already job ' || (select app.job_ref(job_number) from jobs where id = booking.job_id)
+  -- A conversion that broke off may have made the job, which has the id of its request.
+  elsif booking.job_id is not null or exists (select from jobs where id = p_booking and status <> 'Cancelled') then
+    perform app.refuse('It is already job '
+      || (select app.job_ref(job_number) from jobs where id = coalesce(booking.job_id, p_booking))
       || '. Cancel that one instead.');
   end if;
   select * into gift, card from app.booking_deposit(booking, null);

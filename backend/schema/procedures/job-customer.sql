@@ -115,10 +115,9 @@ create trigger move_to_customer after update of customer_id on jobs
   for each row when (old.customer_id is distinct from new.customer_id)
   execute function app.jobs_move_to_customer();
 
-create function app.count_addresses(p_customer customers) returns int
+create function app.has_address(p_customer customers, p_address text) returns boolean
 language sql immutable
-as $$ select greatest(
-  jsonb_array_length(jsonb_path_query_array(p_customer.addresses, '$[*]')), (p_customer.address is not null)::int) $$;
+as $$ select coalesce(p_customer.addresses, '[]') @> jsonb_build_array(jsonb_build_object('address', p_address)) $$;
 
 -- Jobs without a place of their own follow their customer's address. Where it is deleted, and not corrected, they keep it.
 create function app.customers_lose_address() returns trigger
@@ -132,7 +131,9 @@ end $$;
 
 create trigger lose_address after update of address on customers
   for each row when (
-    old.address is distinct from new.address and app.count_addresses(new) < app.count_addresses(old)
+    old.address is distinct from new.address and not app.has_address(new, old.address)
+    -- Another one of theirs took its place. A new text is a correction, whatever was deleted along with it.
+    and (new.address is null or app.has_address(old, new.address))
   )
   execute function app.customers_lose_address();
 

@@ -137,13 +137,16 @@ begin
       where app.phone_key(entry ->> 'number') = added[1] limit 1;
   end if;
   if former <> '' and corrected <> '' and not app.same_phone(former, corrected)
-    and not coalesce(app.phone_key(former) = any (numbers), false) then
+    and not coalesce(app.phone_key(former) = any (numbers), false)
+    -- One that they had already only moves up.
+    and not coalesce(app.phone_key(corrected) = any (app.phones_of(old)), false) then
     update customer_contacts set phone = corrected where customer_id = new.id and app.same_phone(phone, former);
   end if;
 
   if btrim(old.email) <> '' and btrim(new.email) <> '' and lower(old.email) <> lower(new.email)
     and not new.emails @> jsonb_build_array(
-      jsonb_build_object('email', old.email), jsonb_build_object('email', new.email)) then
+      jsonb_build_object('email', old.email), jsonb_build_object('email', new.email))
+    and not coalesce(old.emails, '[]') @> jsonb_build_array(jsonb_build_object('email', new.email)) then
     update customer_contacts set email = new.email
       where customer_id = new.id and lower(btrim(email)) = lower(btrim(old.email));
   end if;

@@ -188,7 +188,9 @@ execute function app.keep_used_gift_card();
 
 -- What came off a card for a job or an online request is that one's money, too: it is refunded, and goes over to the job.
 call app.allow('select', 'gift_card_redemptions', $$
-  ((select app.can('giftcards', 'view')) or (job_id is not null and (select app.can('payments', 'update')))
+  -- Every Manager may turn a request into a job.
+  (job_id is null and (place = 'booking' or returned_redemption_id is not null) and (select app.is_manager()))
+  or ((select app.can('giftcards', 'view')) or (job_id is not null and (select app.can('payments', 'update')))
     or ((place = 'booking' or returned_redemption_id is not null) and (select app.is_manager())))
   and ((select not app.can('misc', 'assigned_only')) or job_id in (select app.seen_jobs())
     or gift_card_id in (select id from public.gift_cards))$$);

@@ -89,14 +89,22 @@ async function createJob(request: BookingRequest, deposit: BookingDeposit, newDa
   const name = request.package && items[0]!.name
   const agreed = { ...request, ...newDay, package: name, shopId: request.shopId ?? (shopId || null) }
   const row = newJob(agreed, customer, deposit, firstAssigned(), kind === 'shop')
-  await insertOnce(db.from('jobs').insert({ ...row, ...(newDay && { to_confirm: newId() }) }))
+  const isNew = await insertOnce(db.from('jobs').insert({ ...row, ...(newDay && { to_confirm: newId() }) }))
   const job = await loadJob(request.id)
-  await claim(request, job)
-  return job
+  const isOurs = await claim(request, job)
+  if (isNew || !newDay || !isOurs) return job
+  // Another day may have been chosen since the first answer got lost.
+  const { service_date, service_time } = row
+  const moved = db.from('jobs').update({ service_date, service_time, to_confirm: newId() })
+  await changedRows(moved.eq('id', job.id).select('id'))
+  return loadJob(job.id)
 }
 
-/** Writes on the request which job it is becoming, so that nobody dismisses it or starts another one. */
-async function claim(request: BookingRequest, job: JobRecord): Promise<void> {
+/**
+ * Writes on the request which job it is becoming, so that nobody dismisses it or starts another one. Answers no where this
+ * or another console did that before.
+ */
+async function claim(request: BookingRequest, job: JobRecord): Promise<boolean> {
   const asked = [formatShortDate(request.serviceDate), formatTime(request.serviceTime)].filter(Boolean).join(' ')
   const original = `${request.fullName}, ${formatMoney(request.total)}, requested ${asked}`
   const claimed = telling(
@@ -107,13 +115,14 @@ async function claim(request: BookingRequest, job: JobRecord): Promise<void> {
   const { data, error } = await claimed.eq('id', request.id).eq('status', 'Pending').is('job_id', null).select('id')
   if (data?.length) {
     request.jobId = job.id
-    return
+    return true
   }
   // Somebody dismisses the request, or has done so; a job that this or another console claimed stays.
   await db.rpc('job_discard_new', { p_job: job.id })
   if (error && isUndone(error)) throw error
   await checkPending(request)
   if (!request.jobId) throw error ?? new Error('You may not change booking requests.')
+  return false
 }
 
 /** A returning customer keeps their record, and with it their discounts. */

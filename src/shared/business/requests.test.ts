@@ -24,6 +24,7 @@ it.each([
   ['', ' SMITHS@example.com', '', 'bob'],
   ['Jané smith', 'smiths@example.com', '732 555 0101', 'jane'],
   ['J. Smith', 'smiths@example.com', '732 555 0102', 'jane'],
+  ['Smith, Jane A.', 'smiths@example.com', '732 555 0103', 'jane'],
   ['Kim Smith', 'smiths@example.com', '732 555 0103', 'bob'],
   ['Jane Smith', 'smith@example.com', '', undefined],
   ['Jane Smith', '', '', undefined],

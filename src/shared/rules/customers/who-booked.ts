@@ -21,6 +21,23 @@ export function whoBooked<Customer extends KnownCustomer>(
   return (
     customers.find((customer) => fold(customer.full_name) === fold(name)) ??
     customers.find((customer) => number && phonesOf(customer).includes(number)) ??
+    customers.find((customer) => isSamePerson(customer.full_name, name)) ??
     customers[0]
   )
+}
+
+const wordsOf = (name: Text) =>
+  fold(name)
+    .replace(/['’]/g, '')
+    .split(/[\s.,&/]+/)
+    .filter(Boolean)
+
+/**
+ * People write their name in many ways. Decided in the database, too: `app.same_person` in
+ * backend/schema/procedures/who-booked.sql.
+ */
+function isSamePerson(name: Text, other: Text): boolean {
+  const [one, two] = [wordsOf(name), wordsOf(other)]
+  const isPart = (words: string[], all: string[]) => words.length > 0 && words.every((word) => all.includes(word))
+  return isPart(one, two) || isPart(two, one)
 }
