@@ -98,7 +98,10 @@ describe('texts', () => {
     desk.switches.set({ sms: 'fail' })
     expect(await desk.ask(sendSms, 'tech', omw({ miles: 12.3 }))).toMatch(/^502 /)
     expect(await legs()).toEqual([])
-    expect(await desk.ask(sendSms, 'tech', omw({ miles: 12.3 }))).toEqual({ sent: true })
+    // Who texts again on the way still drives once.
+    for (const miles of [13.1, 12.3, null]) {
+      expect(await desk.ask(sendSms, 'tech', omw({ miles }))).toEqual({ sent: true })
+    }
     expect(await legs()).toEqual([
       { employee_id: EMPLOYEE.tech, minutes: 75, miles: 12.3, to_text: '48 Juniper Court, Port Ellery, NJ 08799' },
     ])

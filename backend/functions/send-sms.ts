@@ -41,7 +41,9 @@ async function ownJob(call: Call): Promise<JobToTellOf & { sender: Person }> {
   const business = await businessOf(call.db, call.body.businessId)
   const told = await jobToTellOf(call.db, dataOf(call).jobId)
   if (told.job.business_id !== business.business_id) throw NOT_FOUND()
-  return { ...told, sender: await callerOnJob(call, told.job) }
+  const sender = await callerOnJob(call, told.job)
+  if (told.job.status === 'Cancelled') throw new Refusal(400, 'This job was cancelled.')
+  return { ...told, sender }
 }
 
 /** The same text to every phone that gets the job's messages. */
@@ -67,9 +69,16 @@ async function onMyWay(call: Call) {
   const answer = await textAboutJob(call, told, 'on_my_way', body)
   if ('sent' in answer) {
     const point = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
+    // Who texts again within some minutes still drives once, as in `drive_out_add`. What was measured stays known.
     await call.db.query(
-      `insert into drive_legs (business_id, employee_id, job_id, kind, day, minutes, miles, from_lat, from_lng, to_text)
-        values ($1, $2, $3, 'omw', $4, $5, $6, $7, $8, $9)`,
+      `with former as (
+          delete from drive_legs where employee_id = $2 and job_id = $3 and kind = 'omw'
+            and sent_at > now() - interval '10 minutes' returning *),
+        known as (select * from former order by miles is null, sent_at desc limit 1)
+        insert into drive_legs (business_id, employee_id, job_id, kind, day, minutes, miles, from_lat, from_lng, to_text)
+        values ($1, $2, $3, 'omw', $4, coalesce($5::int, (select minutes from known)),
+          coalesce($6::numeric, (select miles from known)), coalesce($7::float8, (select from_lat from known)),
+          coalesce($8::float8, (select from_lng from known)), $9)`,
       [
         told.business.business_id,
         told.sender.id,

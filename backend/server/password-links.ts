@@ -40,6 +40,7 @@ export async function setPasswordByLink(db: PGlite, token: string, password: str
     await tx.query('update app.persons set only_business = null where user_id = $1', [rows[0].id])
     await tx.query('delete from auth.password_links where user_id = $1', [rows[0].id])
     await tx.query('delete from auth.sessions where user_id = $1', [rows[0].id])
+    await tx.query('delete from app.push_devices where user_id = $1', [rows[0].id])
     return true
   })
 }

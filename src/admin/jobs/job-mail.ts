@@ -2,7 +2,7 @@ import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { isToCome, jobPeopleNames, jobPlace, jobRecipients, vehiclesOnFile } from '../../shared/business/job-view.ts'
 import { loadJob, writeJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { findJob, JOBS } from '../../shared/business/store.ts'
+import { findJob, JOBS, pendingBookings } from '../../shared/business/store.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../../shared/platform/server-functions.ts'
@@ -80,7 +80,10 @@ export function newConfirmation(): string {
   return id
 }
 
-const isDue = (job: JobRecord) => job.toConfirm !== null && job.status === 'Confirmed' && isToCome(job)
+/** A request that is becoming a job brings its prices and its deposit last. */
+const isWhole = ({ id }: JobRecord) => !pendingBookings().some((request) => request.id === id)
+
+const isDue = (job: JobRecord) => job.toConfirm !== null && job.status === 'Confirmed' && isToCome(job) && isWhole(job)
 
 /** Sends the confirmations that are due. */
 export function confirmDue(): void {
@@ -96,6 +99,8 @@ async function confirm(jobId: string, id: string): Promise<void> {
   if (!known || !isDue(known) || known.toConfirm !== id) return void underWay.delete(id)
   // With its customer: a page that lacks them would take them for somebody without an address.
   const job = await loadJob(jobId).catch(() => null)
+  // Others may have cancelled or moved it while this page heard nothing.
+  if (job && (!isDue(job) || job.toConfirm !== id)) return void underWay.delete(id)
   const outcome = job ? (await sendJobMail(job, 'job_confirmed', id)).outcome : 'unknown'
   if (job && outcome !== 'unknown') {
     if (ours.delete(id) || outcome === 'failed') tell(job, outcome)

@@ -55,6 +55,7 @@ async function remind(known: JobRecord): Promise<void> {
   // Somebody else may have moved it or changed its price, and the customer relies on what the letter says.
   const job = await within(READ_MS, () => loadJob(known.id))
   if (!job) return showToast('Failed to send reminder email', 'error')
+  if (job.status === 'Cancelled') return showToast('Nobody was reminded: this job was cancelled.', 'error')
   if (!isToCome(job)) return showToast('Nobody was reminded: the time of this job has passed.', 'error')
   const send = async (id: string) => {
     const answer = await sendJobMail(job, 'reminder_24h', id)

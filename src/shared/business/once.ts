@@ -11,7 +11,7 @@ import { db } from './backend.ts'
 const unanswered = new Map<string, { id: string; at: number }>()
 
 /** Whoever sends the same so much later means a second one, such as for a second trip. */
-const LASTS_MS = 600_000
+export const LASTS_MS = 600_000
 
 /** Nobody should wait longer for an answer that doesn't come. */
 const LIMIT_MS = 45_000

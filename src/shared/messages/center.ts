@@ -142,7 +142,7 @@ class Center {
       if (!conversation || center !== this) return
       const messages = channel.messagesOf(conversation)
       const known = messages.rows[0]?.id
-      await messages.readAgain()
+      if (!(await messages.readAgain())) return askAgain(null, this.retry)
       if (this.key !== key) return
       const [newest] = messages.rows
       if (newest && newest.id !== known) announceNew(newest, channel, conversation)
@@ -162,7 +162,7 @@ class Center {
     this.draw()
     this.focusPane()
     try {
-      await channel.open(key)
+      if (!(await channel.open(key))) askAgain(null, this.retry)
     } catch (error) {
       if (center === this) showToast(messageOf(error), 'error')
     }

@@ -169,21 +169,24 @@ export abstract class Channel<Message extends StoredMessage = StoredMessage> {
     return rows
   }
 
-  /** Reads a conversation, and begins it where there is none yet. */
-  async open(key: string): Promise<void> {
+  /** Reads a conversation, and begins it where there is none yet. Answers whether it was read. */
+  async open(key: string): Promise<boolean> {
     if (!this.find(key)) {
       const conversation = await this.begin(key)
       if (conversation && !this.find(key)) this.begun = [conversation, ...this.begun]
       this.redraw()
     }
     const conversation = this.find(key)
-    if (conversation) await this.messagesOf(conversation).readAgain()
+    return conversation ? this.messagesOf(conversation).readAgain() : true
   }
 
   async look(key: string | null): Promise<void> {
     const conversation = this.find(key)
     // Nobody reads in a tab that lies behind others.
     if (!conversation?.last || !this.unreadIn(conversation) || document.hidden) return
+    // Nor what could not be read here.
+    const [newest] = this.messagesOf(conversation).rows
+    if (!newest || new Date(newest.created_at) < new Date(conversation.last.at)) return
     this.seen.set(conversation.key, conversation.last.at)
     this.redraw()
     const { error } = await this.markRead(conversation.key)

@@ -1,4 +1,5 @@
 import { BUSINESS_ID, db } from '../business/backend.ts'
+import { LASTS_MS } from '../business/once.ts'
 import { myEmployee } from '../business/person.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { isTaken } from '../platform/refusals.ts'
@@ -33,7 +34,7 @@ interface Draft {
   photo: Attached | null
   isSending: boolean
   /** What a try to send was about: the same again keeps its id. */
-  tried?: { id: string; text: string; photo: Attached | null }
+  tried?: { id: string; text: string; photo: Attached | null; at: number }
 }
 
 const drafts = new Map<string, Draft>()
@@ -82,10 +83,11 @@ export async function sendDraft(draft: Draft, send: (message: Outgoing) => Promi
   draft.isSending = true
   try {
     if (photo) await answerIn(PHOTO_LIMIT_MS, store(photo))
-    if (draft.tried?.text !== body || draft.tried.photo !== photo) {
-      draft.tried = { id: newId(), text: body, photo }
-    }
-    await answerIn(LIMIT_MS, send({ id: draft.tried.id, body, photo }))
+    const { tried } = draft
+    const isSame = tried?.text === body && tried.photo === photo && Date.now() - tried.at < LASTS_MS
+    const id = isSame ? tried.id : newId()
+    draft.tried = { id, text: body, photo, at: Date.now() }
+    await answerIn(LIMIT_MS, send({ id, body, photo }))
     draft.tried = undefined
     draft.text = withoutSent(draft.text, typed)
     if (draft.photo === photo) draft.photo = null

@@ -104,10 +104,10 @@ export class Texts extends Channel<Message> {
     return super.find(key) ?? (key && isNumberKey(key) ? this.listed.find(isOwner) : undefined)
   }
 
-  override async open(key: string): Promise<void> {
+  override async open(key: string): Promise<boolean> {
     // Who works at a company changes while the page is open.
     if (!isNumberKey(key) && findCustomer(key)) readCustomer(key).catch(() => undefined)
-    await super.open(key)
+    return super.open(key)
   }
 
   protected markRead(key: string) {
@@ -145,7 +145,8 @@ export class Texts extends Channel<Message> {
   }
 
   override isKnown(conversation: Conversation): boolean {
-    return Boolean(customerIn(conversation) ?? requestIn(conversation))
+    // Whose it is may be known to the server alone: this page lacks some customers, or could not read them.
+    return !isNumberKey(conversation.key) || requestIn(conversation) !== undefined
   }
 
   about(conversation: Conversation): string {

@@ -53,18 +53,26 @@ export function renderCard(element: HTMLElement): void {
   draw()
 }
 
+/** With a changed password or address the server forgets all devices of the person, also the one where they did it. */
+export async function registerAgain(): Promise<void> {
+  const token = deviceStore.get(TOKEN_KEY)
+  if (token) await register(device.way === 'phone' ? platform : 'web', token)
+}
+
 /** Comes before the back end's sign-out, because taking the device off its list needs the session. */
 export async function signOut(): Promise<void> {
   const token = deviceStore.get(TOKEN_KEY)
-  if (token && deps) await answerOf('push_unregister', deps.db.rpc('push_unregister', { p_token: token }))
   deviceStore.remove(TOKEN_KEY)
+  const told = token && deps && answerOf('push_unregister', deps.db.rpc('push_unregister', { p_token: token }))
+  // With a weak signal the page is gone before the server answers.
+  await Promise.all([told, leaveDevice().catch(log)])
+}
+
+async function leaveDevice(): Promise<void> {
+  if (device.way === 'phone') await PushNotifications.unregister()
   if (device.way !== 'browser') return
-  try {
-    const worker = await navigator.serviceWorker.getRegistration('/')
-    await (await worker?.pushManager.getSubscription())?.unsubscribe()
-  } catch {
-    // The server no longer knows the device, so nothing arrives through what is left.
-  }
+  const worker = await navigator.serviceWorker.getRegistration('/')
+  await (await worker?.pushManager.getSubscription())?.unsubscribe()
 }
 
 export function openTarget(notice: Notice): NoticeTarget {

@@ -1,10 +1,12 @@
 import { logLine, telling } from '../../../shared/business/activity-log.ts'
 import { BUSINESS_ID, callManageEmployeeAuthFunction, db } from '../../../shared/business/backend.ts'
 import { once } from '../../../shared/business/once.ts'
+import { myEmployee } from '../../../shared/business/person.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import { changed, findEmployee, records } from '../../../shared/business/store.ts'
 import { Writes } from '../../../shared/business/writes.ts'
 import { changedRows, failureText, writeChanges } from '../../../shared/platform/rows.ts'
+import { inBackground } from '../../../shared/ui/layers/on-demand.ts'
 import { removePictures, storePicture } from '../../core/public-picture.ts'
 import type { Entry } from './entry.ts'
 import { columnsOf, payColumnsOf } from './form.ts'
@@ -83,6 +85,12 @@ export async function invite({ id, email }: { id: string; email: string }, invit
  */
 export const savePerson = (entry: Entry): Promise<string> => whileInviting(entry.id, () => save(entry))
 
+const push = inBackground(() => import('../../../shared/platform/push.ts'))
+
+const keepNotices = (id: string): void => {
+  if (id === myEmployee()?.id) void push().then((loaded) => loaded?.registerAgain())
+}
+
 async function save(entry: Entry): Promise<string> {
   const { details, address, pay, picture } = entry
   const name = `${details.form.firstName.trim()} ${details.form.lastName.trim()}`
@@ -117,6 +125,7 @@ async function save(entry: Entry): Promise<string> {
       await ask(id, () => callManageEmployeeAuthFunction('set_password', { email, password }))
       entry.password = ''
       entry.invitation = null
+      keepNotices(id)
     })
   } else if (invitation && !isMoving) {
     await attempt(`${name} saved, but the invite email was not sent:`, async () => {
@@ -128,6 +137,7 @@ async function save(entry: Entry): Promise<string> {
   if (isMoving) {
     await attempt('Email not changed:', async () => {
       if (await changeEmail(entry)) invitedAt = address.form.email
+      keepNotices(id)
     })
   }
   if (failures.size) throw new Error([...failures].join(' '))
