@@ -436,6 +436,13 @@ test('a change is stored with its line for the log, or neither is', async () => 
   await say(notes('Gate 5'), line(1, 'The same line again'))
   await say(`update jobs set notes = 'x' where title = 'nobody’s'`, line(4, 'No such job'))
   await expect(say(`update jobs set status = 'Lost' where title = 'mine'`, line(5, 'Refused'))).rejects.toThrow()
+  // A phone repeats the step whose answer it missed, though the office took it back meanwhile.
+  const step = (status: string) => `update jobs set status = '${status}' where title = 'mine'`
+  const started = { ...line(6, 'Started'), action: 'status' }
+  await write(owner, step('Confirmed'))
+  await say(step('In Progress'), started)
+  await write(owner, step('Confirmed'))
+  await expect(say(step('In Progress'), started)).rejects.toThrow('Somebody changed the status of this job meanwhile.')
   const { rows } = await db.query(
     `select message, actor_email from activity_log where entity_id = '${job}' and action = 'updated' order by id`,
   )

@@ -9,7 +9,7 @@ import type { NewRow } from '../shared/platform/database.ts'
 import { listsWritten, onListsRead, readLists } from '../shared/platform/device-lists.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { isRefusal } from '../shared/platform/refusals.ts'
-import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
+import { changedRows, messageOf, overOthers, rowsOf } from '../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../shared/platform/server-functions.ts'
 import { normalizeStatus } from '../shared/rules/jobs/job-status.ts'
 import { type Adjustment, withCharges } from '../shared/rules/money/asked.ts'
@@ -278,10 +278,13 @@ const inTime = () => AbortSignal.timeout(LIMIT_MS)
 
 async function changeNotes({ jobId, notes, known = [] }: NotesChange): Promise<void> {
   const signal = inTime()
-  const [job] = rowsOf(answered(await db.from('jobs').select('notes').eq('id', jobId).abortSignal(signal)))
-  const joined = job ? joinNotes(known, notes, job.notes ?? '') : notes
-  const change = db.from('jobs').update({ notes: joined || null })
-  await changedRows(Promise.resolve(answered(await change.eq('id', jobId).select('id').abortSignal(signal))))
+  await overOthers(async () => {
+    const stored = db.from('jobs').select('notes,version').eq('id', jobId)
+    const [job] = rowsOf(answered(await stored.abortSignal(signal)))
+    const joined = job ? joinNotes(known, notes, job.notes ?? '') : notes
+    const change = db.from('jobs').update({ notes: joined || null, ...(job && { version: job.version }) })
+    await changedRows(Promise.resolve(answered(await change.eq('id', jobId).select('id').abortSignal(signal))))
+  })
 }
 
 async function sendReport({ id, jobId }: Report): Promise<void> {

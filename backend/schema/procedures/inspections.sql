@@ -36,17 +36,22 @@ end $$;
 create trigger b_guard before insert or update on public.job_inspections for each row
 execute function app.guard_inspections();
 
--- A completed inspection never changes. Photos that were on their way from another phone belong to it all the same. One that
--- comes twice stands there once.
+-- A completed inspection never changes. Photos that were on their way from another phone belong to it all the same, and the
+-- log says so. One that comes twice stands there once.
 create function public.inspection_add_photo(p_job uuid, p_phase text, p_photo text) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  known jsonb;
 begin
   if app.sees_job(p_job) and starts_with(p_photo, concat_ws('/', app.business(), p_job, p_phase, '')) then
-    update job_inspections set photos = photos - p_photo || to_jsonb(p_photo)
-    where job_id = p_job and phase = p_phase and completed_at is not null;
+    select photos into known from job_inspections
+    where job_id = p_job and phase = p_phase and completed_at is not null for update;
   end if;
-  if not found then
+  if known is null then
     perform app.refuse('Not found.');
+  elsif not known ? p_photo then
+    update job_inspections set photos = photos || to_jsonb(p_photo) where job_id = p_job and phase = p_phase;
+    perform app.log_job(p_job, 'updated', 'Photo added to the completed ' || p_phase || ' inspection');
   end if;
 end $$;
 

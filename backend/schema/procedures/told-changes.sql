@@ -17,6 +17,24 @@ begin
   return null;
 end $$;
 
+-- A phone sends a step until it hears of it. Under a known line it was taken before, and what became of the job since stands.
+create function app.refuse_step_again() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if exists (
+    select from jsonb_array_elements((current_setting('request.headers')::jsonb ->> 'x-tovrena-told')::jsonb) line
+    join activity_log known on known.id = (line ->> 'id')::uuid
+    where known.created_at < now()
+  ) then
+    perform app.refuse('Somebody changed the status of this job meanwhile.');
+  end if;
+  return new;
+end $$;
+create trigger d_step_once before update of status on public.jobs for each row
+when (app.by_client() and new.status is distinct from old.status
+  and current_setting('request.headers', true) like '%"x-tovrena-told"%')
+execute function app.refuse_step_again();
+
 do $$
 declare
   tbl name;

@@ -75,6 +75,8 @@ export const readWholeJobs = (first: Day, last: Day) =>
           `and(service_date.gte.${addDays(first, -1)},service_date.lte.${last})`,
           `and(status.eq."In Progress",service_date.lt.${first})`,
           `and(status.eq.Completed,end_time.gte.${addDays(first, -1)})`,
+          // Plans of several days that began earlier.
+          `and(status.eq.Confirmed,service_date.lt.${first},end_time.gte.${addDays(first, -1)})`,
         ].join(),
       )
       .order('service_date')

@@ -30,7 +30,7 @@ const TO_SEND: Record<string, (entry: Entry) => boolean> = {
   inspections: ({ isRefused }) => !isRefused,
   'inspection-photos': ({ isRefused }) => !isRefused,
   // Those that are stored stay in the list with their address.
-  photos: ({ url }) => !url,
+  photos: ({ url, isRefused }) => !url && !isRefused,
 }
 
 let reading: Promise<void> | undefined

@@ -23,7 +23,7 @@ import {
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { type Draft, draftId, unsaved } from './kept.ts'
-import { finishUploads, forgetPhoto, photoNow, sendUploads, storedPhotos } from './uploads.ts'
+import { finishUploads, forgetPhoto, heldPhotos, photoNow, sendUploads, storedPhotos } from './uploads.ts'
 
 /**
  * One inspection of a job as it is worked on. There is one row for each job and phase, and all reads and writes of it run
@@ -59,6 +59,8 @@ export function closeDraft(): void {
 
 /** To be called after each change of the record. */
 export function keepDraft(draft: Draft): void {
+  // Placeholders are known to this page alone once their photos are stored.
+  takePhotos(draft.record)
   unsaved.add(draft)
 }
 
@@ -66,7 +68,7 @@ export function keepDraft(draft: Draft): void {
 export function saveDraft(draft: Draft): Promise<void> {
   return turns.run(draft.id, async () => {
     // What is saved already can be left without a signal.
-    if (!draft.base || isUnsaved(draft)) await save(draft)
+    if (!draft.base || isUnsaved(draft) || waitsForOthers(draft)) await save(draft)
   })
 }
 
@@ -104,9 +106,18 @@ async function read(jobId: string, phase: Phase): Promise<Draft> {
     return own
   }
   const record = row ? inspectionFromRow(row) : empty(phase)
+  if (!record.completed_at) putBack(record, heldPhotos(jobId, phase))
   const draft = { id, jobId, phase, record, base: row ? JSON.stringify(row) : null, tried: [] }
   end(draft)
   return draft
+}
+
+/** Whoever opened the record elsewhere took out what was still on its way from here. */
+function putBack(record: InspectionRecord, held: PhotoEntry[]): void {
+  takePhotos(record)
+  const known = new Set([...record.photos, ...record.marks.map(({ photo }) => photo)])
+  const now = held.flatMap((photo) => photoNow(photo) ?? [])
+  record.photos.push(...now.filter((photo) => !known.has(photo)))
 }
 
 /** Joins the draft with what others saved since it was read. */
@@ -232,9 +243,14 @@ export function takePhotos(record: InspectionRecord): void {
   for (const mark of record.marks) mark.photo = photoNow(mark.photo) ?? mark.photo
 }
 
+const isLost = (photo: PhotoEntry | null) => Boolean(photo) && photoNow(photo) === null
+
+/** Whether a photo was on its way from somebody else's phone. It may have arrived since. */
+export const waitsForOthers = ({ record }: Draft): boolean =>
+  [...record.photos, ...record.marks.map(({ photo }) => photo)].some(isLost)
+
 /** Takes out the photos that this device does not hold and that were never stored, and answers how many. */
 function dropLost({ record }: Draft): number {
-  const isLost = (photo: PhotoEntry | null) => Boolean(photo) && photoNow(photo) === null
   const marks = record.marks.filter(({ photo }) => isLost(photo))
   const lost = record.photos.filter(isLost).length + marks.length
   for (const mark of marks) mark.photo = null

@@ -29,6 +29,7 @@ import {
   saveDraft,
   takePhotos,
   tellCompleted,
+  waitsForOthers,
 } from './record.ts'
 import { addPhoto } from './uploads.ts'
 
@@ -174,6 +175,8 @@ class Sheet {
     this.message = form.edited ? MARK_FIRST : ''
     this.page.redraw()
     if (form.edited) return showEditor()
+    if (waitsForOthers(draft)) await whileBusy(currentTarget as HTMLElement, () => this.save(draft))
+    if (open !== this) return
     // The foot names everything that is missing.
     if (!showErrors(this.page.root, this.missing(form), () => undefined)) return
     this.isCompleting = true

@@ -74,10 +74,16 @@ export function shownPhoto(photo: PhotoEntry): Photo {
 
 export const retryPhoto = (photo: PhotoEntry): void => queue.retryPhoto(keyOf(photo))
 
-/** For a photo that left its record before it was stored. */
+/** For a photo that left its record, perhaps before that was saved with it. */
 export function forgetPhoto(photo: PhotoEntry | null): void {
-  if (photo && isPlaceholder(photo)) forget(keyOf(photo))
+  if (!photo) return
+  const upload = uploads.entries.find(({ path }) => path === photo)
+  if (upload || isPlaceholder(photo)) forget(upload?.id ?? keyOf(photo))
 }
+
+/** The placeholders of all photos that this device still has to bring into their record. */
+export const heldPhotos = (jobId: string, phase: Phase): PhotoEntry[] =>
+  uploads.entries.flatMap((upload) => (upload.jobId === jobId && upload.phase === phase ? `pending:${upload.id}` : []))
 
 /** The placeholders of photos that are stored, though perhaps not in their record yet. */
 export const storedPhotos = (jobId: string, phase: Phase): PhotoEntry[] =>

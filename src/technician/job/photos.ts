@@ -17,6 +17,8 @@ interface JobPhoto {
   at: number
   /** Once it is stored. */
   url?: string
+  /** The back end takes it no more: somebody else has the job. */
+  isRefused?: boolean
 }
 
 const BUCKET = 'job-photos'
@@ -62,7 +64,12 @@ sendPhotosOf({
     ),
   stored: (id) => {
     const photo = taken.entries.find((entry) => entry.id === id)!
-    taken.change({ ...photo, url: db.storage.from(BUCKET).getPublicUrl(pathOf(photo)).data.publicUrl })
+    const { publicUrl: url } = db.storage.from(BUCKET).getPublicUrl(pathOf(photo)).data
+    taken.change({ ...photo, url, isRefused: false })
+  },
+  refused: (id) => {
+    const photo = taken.entries.find((entry) => entry.id === id)
+    if (photo) taken.change({ ...photo, isRefused: true })
   },
   lost: removePhoto,
 })

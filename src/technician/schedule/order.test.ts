@@ -84,6 +84,13 @@ it.each([
   ],
   ['completed last night and paid', job('', -1, '11:00 PM', { status: 'Completed' }), '2026-06-10', 49, false],
   ['not paid since earlier', job('', -2, '11:00 PM', { status: 'Completed', total: 89 }), '2026-06-10', 49, false],
+  [
+    'planned until tomorrow, though nobody began yesterday',
+    job('', -1, '8:00 AM', { endTime: '2026-06-11T20:00:00Z' }),
+    '2026-06-10',
+    600,
+    true,
+  ],
   ['cancelled', job('', -1, '11:30 PM', { status: 'Cancelled' }), '2026-06-10', 15, false],
 ] as const)('after midnight a job stays: %s', (_, known, day, minutes, stays) => {
   expect(isFromLastNight(known, TODAY, { day, minutes })).toBe(stays)

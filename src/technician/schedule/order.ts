@@ -45,6 +45,8 @@ export function isFromLastNight(job: JobRecord, today: Date, now = TovrenaTZ.now
   const { date, status, allDay, time, endTime } = job
   if (date >= today) return false
   if (status === 'In Progress') return true
+  // A plan of several days goes on, though nobody began on its first.
+  if (status === 'Confirmed' && endTime && new Date(endTime).getTime() > Date.now()) return true
   const yesterday = dayNumber(today) - 1
   if (status === 'Completed') {
     const ended = endTime ? dayNumber(new Date(endTime)) : 0
