@@ -1,3 +1,4 @@
+import type { Transaction } from '@electric-sql/pglite'
 import { normalizeCode } from '../../src/shared/rules/money/gift.ts'
 import { num } from '../../src/shared/rules/values/cents.ts'
 import { usd } from '../../src/shared/rules/values/usd.ts'
@@ -10,7 +11,7 @@ import { giftCard, type MailedGiftCard } from './lib/letters.ts'
 import { sendMailOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person, type Right } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
-import { refundCard } from './lib/square.ts'
+import { refundCard, requireSquare } from './lib/square.ts'
 
 interface GiftCard extends MailedGiftCard {
   id: string
@@ -64,10 +65,27 @@ async function adjust(call: Call) {
   return { balance: await ask<number>(call, 'app.adjust_gift_card($1, $2, $3, $4, $5)', values) }
 }
 
+/** Voids the card as the person saw it. Answers no where a repeated request finds that done. */
+async function voidAsSeen(tx: Transaction, call: Call, card: GiftCard, reason: string, by: Person): Promise<boolean> {
+  const { rows: cards } = await tx.query<{ balance: number }>(
+    'select balance from gift_cards where id = $1 for update',
+    [card.id],
+  )
+  const left = num(cards[0]?.balance)
+  // Voiding comes first: it refuses a card that somebody else voided a moment ago.
+  const values = [card.id, reason, by.name, moveOf(call)]
+  const { rows } = await tx.query<{ now: boolean }>('select app.void_gift_card($1, $2, $3, $4) as now', values)
+  if (!rows[0]?.now) return false
+  // Its holder may have paid with it since, or got money back on it.
+  if (call.body.balance !== undefined && num(call.body.balance) !== left) {
+    throw new Refusal(400, `This gift card has changed meanwhile: ${usd(left)} is left. Check the amount.`)
+  }
+  return true
+}
+
 async function voidCard(call: Call) {
   const { card, by } = await managedCard(call)
-  const values = [card.id, text(call.body.reason), by.name, moveOf(call)]
-  await call.db.query('select app.void_gift_card($1, $2, $3, $4)', values)
+  await call.db.transaction((tx) => voidAsSeen(tx, call, card, text(call.body.reason), by))
   return {}
 }
 
@@ -77,26 +95,11 @@ async function refundSale(call: Call) {
   const amount = dollars(call.body.amount)
   if (card.source !== 'online') throw new Refusal(400, 'Only a gift card that was sold online can be refunded.')
   if (amount === null || amount <= 0) throw new Refusal(400, 'Enter an amount.')
+  await requireSquare(call.db, await businessOf(call.db, card.business_id))
   return call.db.transaction(async (tx) => {
-    const { rows: cards } = await tx.query<{ balance: number }>(
-      'select balance from gift_cards where id = $1 for update',
-      [card.id],
-    )
-    const left = num(cards[0]?.balance)
-    // Voiding comes first: it refuses a card that somebody else refunded a moment ago.
-    const voided = await tx.query<{ now: boolean }>('select app.void_gift_card($1, $2, $3, $4) as now', [
-      card.id,
-      `Refunded ${usd(amount)}`,
-      by.name,
-      moveOf(call),
-    ])
-    if (!voided.rows[0]?.now) {
+    if (!(await voidAsSeen(tx, call, card, `Refunded ${usd(amount)}`, by))) {
       const [sale] = await find<{ refunded_amount: number }>(tx, 'gift_card_orders', 'gift_card_id = $1', [card.id])
       return { refunded: sale?.refunded_amount }
-    }
-    // Its holder may have paid with it since the amount was chosen; that money must not go back as well.
-    if (call.body.balance !== undefined && num(call.body.balance) !== left) {
-      throw new Refusal(400, `This gift card has changed meanwhile: ${usd(left)} is left. Check the amount.`)
     }
     const { rows } = await tx.query(
       `update gift_card_orders set refunded_amount = refunded_amount + $2,
@@ -105,7 +108,7 @@ async function refundSale(call: Call) {
       [card.id, amount],
     )
     if (!rows.length) throw new Refusal(400, 'This is more than is left of the sale.')
-    refundCard(call.switches.take('refund'))
+    refundCard(call.switches.take('refund'), moveOf(call) ?? undefined)
     return { refunded: amount }
   })
 }

@@ -415,6 +415,8 @@ describe('lines', () => {
     const correct = () => rows(`update jobs set notes = 'Gate 12' where id = $1`, [job], manager)
     await correct()
     await saveLines(job, [service(WASH, 100)])
+    const [colleagues] = await rows(`insert into jobs (title) values ('New') returning id`, [], staff.who('owner'))
+    await expect(saveLines(colleagues?.id as string, [service(WASH, 1)])).rejects.toThrow('You may not do this.')
     await rows(`update jobs set created_at = now() - interval '11 minutes' where id = $1`, [job])
     await expect(saveLines(job, [service(WASH, 1)])).rejects.toThrow('You may not do this.')
     await rows(`update jobs set notes = null where id = $1`, [job])
@@ -599,6 +601,12 @@ it('rewards a referral with the next job, once the referred one is done', async 
   await expect(call('job_referral_set', [job, referred])).rejects.toThrow("can't refer themselves")
   await call('job_referral_set', [job, await newCustomer()])
   await call('job_referral_set', [job, referrer])
+  await call('job_referral_set', [job, referrer])
+  expect(await money(job, 'total')).toEqual({ total: 85 })
+  // Taken back by mistake, and given anew.
+  const [line] = await rows(`select id from job_discounts where job_id = $1 and referral_id is not null`, [job])
+  await call('job_discount_remove', [line?.id, ''])
+  expect(await money(job, 'total')).toEqual({ total: 100 })
   await call('job_referral_set', [job, referrer])
   expect(await money(job, 'total')).toEqual({ total: 85 })
 

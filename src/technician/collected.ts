@@ -64,7 +64,12 @@ function countIn(job: JobRecord): void {
     ({ id, reference_number, ...payment }) =>
       !isTakenBack(payment) &&
       (!waiting || waiting.has(id)) &&
-      !job.payments.some((known) => known.id === id || (reference_number && known.reference === reference_number)),
+      !job.payments.some(
+        (known) =>
+          known.id === id ||
+          // Only a card payment's number is its own: people type the same words twice.
+          (payment.payment_method === 'Square' && reference_number && known.reference === reference_number),
+      ),
   )
   if (missing.length) job.payments = [...job.payments, ...missing.map(paymentEntryFromRow)]
 }

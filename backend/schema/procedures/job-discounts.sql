@@ -103,7 +103,9 @@ end $$;
 -- Who creates a job may also finish its price, while it is new.
 create function app.may_price_new(p_job jobs) returns boolean
 language sql stable security definer set search_path = public, pg_temp
-as $$ select app.can('jobs', 'create') and p_job.created_at > now() - interval '10 minutes' $$;
+as $$
+  select app.can('jobs', 'create') and p_job.created_by = app.me() and p_job.created_at > now() - interval '10 minutes'
+$$;
 
 create function public.job_discount_add_manual(
   p_job uuid, p_name text, p_kind text, p_value numeric, p_id uuid default null
@@ -248,6 +250,8 @@ begin
   end if;
   update discount_code_uses set released_at = now()
     where job_id = line.job_id and code_id = line.code_id and released_at is null;
+  -- A referral that was taken back brings no reward, and can be given anew.
+  delete from customer_referrals where id = line.referral_id and job_id = line.job_id and status = 'pending';
   perform app.reprice(line.job_id);
   perform app.log_job(line.job_id, 'updated',
     'Discount removed — ' || line.name || coalesce(': ' || nullif(trim(p_reason), ''), ''));

@@ -5,6 +5,7 @@ import { catalog } from '../../shared/business/store.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG, type ConfigService } from '../../shared/platform/config.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
+import { inEffect } from '../../shared/rules/catalog/price.ts'
 import { noCharge, withCharges, withdrawn } from '../../shared/rules/money/asked.ts'
 import { amountToCollect, bookedPrice, collectSummary } from '../../shared/rules/money/collect.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
@@ -64,7 +65,7 @@ export class Adjustments {
     const { service } = this
     const charges = this.charges.filter(({ description, cents }) => description.trim() || cents)
     return [
-      ...(job && service ? charge(this.ofService, nameOf(service), num(service.price) - bookedPrice(job)) : []),
+      ...(job && service ? charge(this.ofService, nameOf(service), priceOf(service) - bookedPrice(job)) : []),
       ...charges.map(({ id, description, cents }) => ({
         id,
         description: description.trim() || ADDED,
@@ -123,7 +124,7 @@ export class Adjustments {
 
   private get sheet() {
     return {
-      servicePrice: this.service ? num(this.service.price) : null,
+      servicePrice: this.service ? priceOf(this.service) : null,
       charges: this.charges.map(({ cents }) => ({ amount: num(cents) / 100 })),
       override: num(this.override) / 100,
     }
@@ -190,8 +191,10 @@ export class Adjustments {
 const charge = (id: string, description: string, amount: number): SignedReceipt['adjustments'] =>
   round2(amount) > 0 ? [{ id, description, amount: round2(amount), type: 'fee' }] : []
 
+const priceOf = (service: ConfigService) => num(inEffect(service).price)
+
 function choiceOf(service: ConfigService): [string, string] {
-  return [String(service.id), `${nameOf(service)} (${formatCurrency(num(service.price))})`]
+  return [String(service.id), `${nameOf(service)} (${formatCurrency(priceOf(service))})`]
 }
 
 function nameOf({ category, package: name, vehicle_type: type }: ConfigService): string {

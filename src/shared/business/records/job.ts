@@ -291,12 +291,14 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
         : [],
 
     ...jobMoney(row),
-    payments: row.payments.length
-      ? row.payments
-          .filter((payment) => !isTakenBack(payment))
-          .sort(byCreation)
-          .map(paymentEntryFromRow)
-      : unseenPayments(row),
+    payments: [
+      // Managers read tips also where they may not see payments.
+      ...(row.payments.some(({ payment_type }) => payment_type !== 'Tip') ? [] : unseenPayments(row)),
+      ...row.payments
+        .filter((payment) => !isTakenBack(payment))
+        .sort(byCreation)
+        .map(paymentEntryFromRow),
+    ],
     invoiceHistory,
     ...(row.job_inspections && { inspections: row.job_inspections }),
   }
