@@ -263,6 +263,23 @@ describe('the first pay of somebody', () => {
     expect(await payOf(`now() - interval '1 day'`)).toEqual([{ rate: null, percent: 8 }])
   })
 
+  it('reaches the jobs that were done before it', async () => {
+    for (const table of ['employee_pay', 'app.pay_history']) {
+      await staff.rows(null, `delete from ${table} where employee_id = $1`, [person])
+    }
+    const job = await staff.value(
+      null,
+      `insert into jobs (business_id, status, assigned_to) values ('demo', 'Completed', $1) returning id`,
+      [person],
+    )
+    const percent = () =>
+      staff.value(null, 'select commission_pct::float from job_commissions where job_id = $1', [job])
+    expect(await percent()).toBeNull()
+    // The first was mistyped.
+    for (const typed of [80, 20]) await set(`commission_pct = ${typed}`)
+    expect(await percent()).toBe(20)
+  })
+
   it('is none of a week that was reported before', async () => {
     await staff.rows(null, 'delete from app.pay_history where employee_id = $1', [person])
     await staff.rows(
@@ -477,6 +494,13 @@ it('the latest drive back from a job of the day counts', async () => {
   )
   await drive(5, 12)
   expect(await drive(6.25, 15)).toMatchObject({ kind: 'return', miles: 6.3, minutes: 15, to_text: '1 Main St' })
+  // The answer got lost, and the phone sends it again the next day.
+  await staff.rows(
+    null,
+    `update drive_legs set day = day - 1, sent_at = sent_at - interval '1 day' where job_id = $1`,
+    [job],
+  )
+  await staff.value(staff.who('tech'), `select drive_return_add($1, 6.25, 15, p_at => now() - interval '1 day')`, [job])
   expect(await drive(6, 601)).toBeNull()
   expect(await drive(-5, 12)).toBeNull()
   await staff.rows(null, `update jobs set service_date = app.today('demo') - 35 where id = $1`, [job])

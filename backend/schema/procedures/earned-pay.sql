@@ -16,6 +16,16 @@ begin
       insert into app.pay_history (employee_id, since, hourly_rate, commission_pct)
       values (new.employee_id, now(), new.hourly_rate, new.commission_pct);
     end if;
+    -- What is set first holds for the jobs done before, too, except those of a week that was reported. So does its correction.
+    if new.commission_pct is distinct from known.commission_pct then
+      update job_commissions done set commission_pct = (app.pay_at(done.employee_id, done.created_at)).commission_pct
+      from jobs job
+      where job.id = done.job_id and done.employee_id = new.employee_id
+        and done.created_at < (select min(since) from app.pay_history where employee_id = new.employee_id)
+        and done.commission_pct is distinct from (app.pay_at(done.employee_id, done.created_at)).commission_pct
+        and not exists (select from pay_reports where employee_id = done.employee_id
+          and job.service_date - week_start between 0 and 6);
+    end if;
   end if;
   return null;
 end $$;

@@ -50,7 +50,11 @@ begin
     update time_entries
     set clock_out = greatest(now(), clock_in),
       estimated = p_ended_with is not null
-        or ran_overnight and coalesce(last_seen, clock_in) < now() - interval '6 hours',
+        or ran_overnight and coalesce(last_seen, clock_in) < now() - interval '6 hours'
+          -- The night's work may have gone on beyond 5 AM.
+          and not exists (select from job_work_sessions where employee_id = p_shift.employee_id
+            and started_at < app.night_over(p_shift) and ended_at > now() - interval '6 hours'
+            and ended_at - started_at < interval '12 hours' and estimated is not true),
       approved_at = null, ended_with = p_ended_with
     where id = p_shift.id and clock_out is null;
   end if;

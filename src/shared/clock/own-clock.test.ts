@@ -1,6 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import type { Db } from '../platform/client.ts'
+import { showToast } from '../ui/layers/toast.ts'
 import { OwnClock } from './own-clock.ts'
+
+vi.mock('../ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 const SHIFT = { id: 'shift', clock_in: '2026-03-02T14:00:00Z', clock_out: null }
 
@@ -60,4 +63,18 @@ it('a reading without an answer is given up', async () => {
   void clockAndAnswers().clock.load().then(read)
   await vi.advanceTimersByTimeAsync(30_000)
   expect(read).toHaveBeenCalled()
+})
+
+it('a tap that a phone slept through changes nothing hours later', async () => {
+  const { clock, answers } = clockAndAnswers()
+  const reading = clock.load()
+  answers[0]!({ data: [SHIFT], error: null })
+  await reading
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const press = clock.toggle()
+  vi.setSystemTime(Date.now() + 3 * 3_600_000)
+  answers[1]!({ data: [SHIFT], error: null })
+  // There is nothing here that could clock out.
+  await press
+  expect(showToast).toHaveBeenLastCalledWith('That tap had no connection. Tap again.', 'error')
 })

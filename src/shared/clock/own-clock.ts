@@ -144,6 +144,7 @@ export class OwnClock {
 
   private async press({ running, runs, change, done, offline, failed }: Press): Promise<void> {
     const seen = runs()
+    const pressed = Date.now()
     const hadNoAnswer = this.followUp !== null
     this[running] = true
     this.options.draw()
@@ -151,8 +152,11 @@ export class OwnClock {
       // This tells of an earlier press without an answer, too. Somebody who clocked out on the phone and then presses the "Clock-out" still shown here means no new shift.
       await this.load()
       this.followUp = null
-      if (runs() === seen) await change()
-      else if (!hadNoAnswer) showToast('This was already changed on another device.')
+      if (runs() !== seen) {
+        if (!hadNoAnswer) showToast('This was already changed on another device.')
+      } else if (Date.now() - pressed < 2 * LIMIT_MS) await change()
+      // A phone that was put away right after the tap goes on when it is taken out again, hours later.
+      else showToast('That tap had no connection. Tap again.', 'error')
     } catch (error) {
       let isDone = false
       if (isUnanswered(error)) {

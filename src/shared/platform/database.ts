@@ -1256,7 +1256,7 @@ export type Database = {
       customer_credit_balance: { Args: { p_customer: string | null }; Returns: number }
       discount_new_code: { Args: { p_business: string | null }; Returns: string }
       drive_out_add: { Args: { p_id: string | null; p_job: string | null; p_at: string | null; p_minutes?: number | null; p_miles?: number | null; p_from_lat?: number | null; p_from_lng?: number | null }; Returns: undefined }
-      drive_return_add: { Args: { p_job: string | null; p_miles: number | null; p_minutes: number | null; p_from_lat?: number | null; p_from_lng?: number | null }; Returns: unknown }
+      drive_return_add: { Args: { p_job: string | null; p_miles: number | null; p_minutes: number | null; p_from_lat?: number | null; p_from_lng?: number | null; p_at?: string | null }; Returns: unknown }
       employee_add: { Args: { p_person: unknown; p_pay: unknown }; Returns: string }
       estimate_convert: { Args: { p_estimate: string | null; p_declined: boolean | null; p_job: unknown; p_customer: unknown }; Returns: boolean }
       event_delete: { Args: { p_id: string | null; p_scope: string | null }; Returns: undefined }

@@ -24,6 +24,7 @@ it('measures from the point of the job, else from its address', async () => {
     p_minutes: 0,
     p_from_lat: 39.97,
     p_from_lng: -74.18,
+    p_at: expect.any(String),
   })
   await record({ db, mainShop, lastJob: { ...lastJob, lat: null } })
   expect(maps.drive).toHaveBeenLastCalledWith('48 Juniper Court', '12 Harbor Street')

@@ -28,6 +28,7 @@ export async function record({ db, mainShop, lastJob }: DriveReturnOptions): Pro
   const from = placeOf(lastJob)
   const to = placeOf(mainShop)
   if (!lastJob || !from || !to) return
+  const p_at = new Date().toISOString()
   try {
     const way = await drive(from, to)
     if (!way || way.miles === null) return
@@ -38,6 +39,7 @@ export async function record({ db, mainShop, lastJob }: DriveReturnOptions): Pro
       p_minutes: Math.min(LONGEST_MINUTES, way.minutes),
       p_from_lat: start?.lat,
       p_from_lng: start?.lng,
+      p_at,
     }
     await send(() => db.rpc('drive_return_add', leg))
   } catch (error) {

@@ -167,7 +167,11 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
       return 'Shift saved.'
     }
     await writeChanges(changes, (columns) => db.from('time_entries').update(columns).eq('id', id).select('id'))
-    if (!approves) return 'Shift saved.'
+    // A tap may have closed it with a guess since the form was opened. Only a time that was typed here confirms it.
+    const setsEnd = !approves && Boolean(clock_out) && 'clock_out' in changes
+    if (setsEnd) await refresh()
+    const now = stored()
+    if (!approves && !(setsEnd && now && awaitsApproval(now))) return 'Shift saved.'
     const seen = { p_entry: id, p_in: clock_in, p_out: clock_out }
     await onceMore(async () => db.rpc('shift_approve', seen).throwOnError())
     return Object.keys(changes).length ? 'Shift saved and approved.' : 'Shift approved.'
