@@ -40,6 +40,20 @@ describe('an estimate', () => {
       status: 'Sent',
       title: 'New',
     })
+    // It went to the wrong one.
+    for (const name of ['Ann', 'Bea']) {
+      const customer = await staff.value(
+        null,
+        `insert into customers (business_id, full_name) values ('demo', $1) returning id`,
+        [name],
+      )
+      await change(id, `customer_id = '${customer}'`)
+    }
+    expect(await stored(id, 'public_token, sent_at, status')).toEqual({
+      public_token: null,
+      sent_at: null,
+      status: 'Draft',
+    })
   })
 
   it.each([

@@ -63,6 +63,17 @@ describe('people with jobs of their own', () => {
     expect(await call('cut', 'gift-cards', change)).toBe('Not found.')
   })
 
+  it('name no stranger on a job, whose notes and gift cards would be theirs then', async () => {
+    const give = (role_prefs: object) =>
+      people.owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
+    await give({ ...CUT, Technician: { jobs: { create: true } } })
+    const known = await names('tech', 'customers', 'id')
+    const customer_id = (await names('owner', 'customers', 'id')).find((id) => !known.includes(id))!
+    const named = await people.tech.from('jobs').insert({ business_id: 'demo', customer_id })
+    await give(CUT)
+    expect(named.error?.message).toBe('Not found.')
+  })
+
   it('write nothing to customers in the name of the business', async () => {
     const invoice = (texts: object) =>
       people.tech.from('invoices').insert({ id: crypto.randomUUID(), job_id: JOB.todayConfirmed, ...texts })

@@ -63,6 +63,9 @@ begin
       perform app.refuse('A line that you changed was removed meanwhile. Save again to keep it.');
     elsif line.unit_price < 0 and line.unit_price is distinct from stored.unit_price then
       perform app.refuse('A price can''t be below 0.');
+    elsif line.duration_minutes not between 0 and 10080
+      and line.duration_minutes is distinct from stored.duration_minutes then
+      perform app.refuse('A service can take at most 7 days.');
     end if;
 
     select * into service from business_services where id = line.service_id and business_id = p_job.business_id;

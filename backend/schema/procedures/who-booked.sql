@@ -116,7 +116,8 @@ begin
 end $$;
 
 create trigger name_estimated after update of converted_to_job_id on proposals
-  for each row when (new.converted_to_job_id is not null and old.converted_to_job_id is null)
+  -- The job of an estimate has its id.
+  for each row when (new.converted_to_job_id = new.id and old.converted_to_job_id is null)
   execute function app.name_estimated();
 
 -- Contacts who are reached at the customer's number or mail address follow its correction. One that is merely taken away, or

@@ -191,6 +191,13 @@ begin
   end if;
 end $$;
 
+-- Whom the caller may name on a job. Somebody who was entered just now has no job yet.
+create function app.knows_customer(customer uuid) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select app.all_customers() or customer in (select app.customers_met())
+    or exists (select from customers where id = customer and created_at > now() - interval '1 day')
+$$;
+
 -- Postgres takes any text like "XYZ5" for a zone, and its own list of real ones is slow to read.
 create table app.time_zones as select lower(name) as name from pg_timezone_names;
 create unique index on app.time_zones (name);

@@ -68,6 +68,8 @@ export async function saveCatalog({ quiet = false } = {}): Promise<void> {
   } finally {
     editor.saving = false
     redraw()
+    // Whoever went to another view meanwhile doesn't see the bar.
+    if (!quiet && editor.error && activeView() !== 'products') showToast(editor.error, 'error')
   }
 }
 

@@ -9,6 +9,7 @@ import { failureText } from '../../shared/platform/rows.ts'
 import type { ChangesOptions } from '../../shared/rules/values/changes-since.ts'
 import { announce } from '../../shared/ui/layers/announce.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
 import { confirmDiscard } from '../../shared/ui/sheet/edit-sheet/confirm.ts'
@@ -138,6 +139,8 @@ export class CardEditor<Form extends object> {
     } finally {
       edit.isSaving = false
     }
+    // Whoever went on meanwhile doesn't see the card any more.
+    if (this.edit !== edit && edit.error) showToast(`Job #${edit.job.jobNumber}: ${edit.error}`, 'error')
     changed()
     focusNext('.jp-editor [aria-invalid="true"]')
   }

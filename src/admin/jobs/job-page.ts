@@ -44,6 +44,12 @@ let page: FullPage | null = null
 let jobId = ''
 
 export function openJob(id: string, section?: keyof typeof SECTIONS): void {
+  // An answer that took its time may lead here while somebody is typing on another job.
+  if (!jobId || jobId === id) show(id, section)
+  else void mayLeaveCardEditor().then((mayLeave) => mayLeave && show(id, section))
+}
+
+function show(id: string, section?: keyof typeof SECTIONS): void {
   if (jobId !== id) leaveJob()
   jobId = id
   page ??= openFullPage({

@@ -47,7 +47,7 @@ export async function addEstimate(row: NewRow<'proposals'> & { id: string }): Pr
   const isNew = await writeEstimate(
     id,
     () => insertOnce(db.from('proposals').insert(row)),
-    (estimate) => estimate && true,
+    (estimate) => estimate && holds(estimate.row, row),
   )
   // Something may have been corrected in the form since the answer got lost.
   if (!isNew) await changeEstimate(id, row)

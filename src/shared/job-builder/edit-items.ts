@@ -60,6 +60,9 @@ export function editItems(jobId: string): Promise<boolean> {
       async save() {
         try {
           const job = await loadJob(jobId)
+          // Two people together may have taken off the last line.
+          const [wrong] = Object.values(savedProblems(state, !mayNotSeePrices()))
+          if (wrong) throw new Error(wrong)
           const { changed, removed } = edit.lineChange('items')
           if (changed.length || removed.length) {
             // The first edit of a job from before lines existed stores all of them.

@@ -172,3 +172,13 @@ test('a company job goes to its main contact unless another one is chosen', () =
   chooseCustomer(state, 'ada')
   expect(jobRow(state)).toMatchObject({ contact_id: null, notify_contact_ids: [] })
 })
+
+test('the job is done where its customer is by now, unless somebody typed another address', () => {
+  records.customers.take([{ ...ADA, addresses: [], address: '2 Main St' }])
+  follow(state)
+  expect(state.address).toBe('2 Main St')
+  state.address = '9 Hill Rd'
+  records.customers.take([{ ...ADA, addresses: [], address: '3 Main St' }])
+  follow(state)
+  expect(state.address).toBe('9 Hill Rd')
+})

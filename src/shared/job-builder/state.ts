@@ -20,6 +20,8 @@ export interface BuilderState extends LinesState {
   discountId: string
   title: string
   address: string
+  /** That of the customer, as it was last seen here. */
+  ownAddress: string
   /** Quotes have no day yet. */
   quote: boolean
   schedule: ScheduleState
@@ -54,6 +56,7 @@ export function newState({ customerId, date = '', time = '', assigned = [], note
     items: [],
     title: '',
     address: '',
+    ownAddress: '',
     quote: false,
     schedule: { date, time, allDay: false, duration: 0 },
     place: null,
@@ -78,14 +81,19 @@ export function chooseCustomer(state: BuilderState, id: string): void {
     Object.assign(state, { vehicles: [], items: [], contactId: null, notifyIds: [], fleetOn: false })
   }
   state.customerId = id
-  state.address = addressOf(customer)
+  state.address = state.ownAddress = addressOf(customer)
   const [first, ...others] = customer.vehicles
   if (first && !others.length && !state.vehicles.length) state.vehicles = [first.id]
 }
 
-/** The job lasts as long as its lines until somebody sets its end. */
-export function follow({ schedule, items }: BuilderState): void {
+/** The job lasts as long as its lines until somebody sets its end, and is done where its customer is by now. */
+export function follow(state: BuilderState): void {
+  const { schedule, items, address, ownAddress } = state
   if (!schedule.durationEdited) schedule.duration = itemsDuration(items)
+  const customer = customerOf(state)
+  if (!customer) return
+  state.ownAddress = addressOf(customer)
+  if (address === ownAddress) state.address = state.ownAddress
 }
 
 /** Where the job is done: at the person's choice, else where its services are. */

@@ -19,13 +19,18 @@ import { behindCodeColumns, codeColumns, codeForm, ruleColumns, ruleForm } from 
 
 export function editRule(stored: Discount | undefined, redraw: () => void) {
   const ownId = stored?.id ?? newId()
+  const typed = () => parseDomains(edit.form.domains)
   const edit = new RecordForm({
-    ...following(stored, redraw),
+    ...following(stored, () => {
+      // What others changed stands in the field by now, and counts as found there.
+      domains.take(typed(), typed())
+      redraw()
+    }),
     form: ruleForm,
     columns: ruleColumns,
     lists: ['customers', 'serviceIds'],
   })
-  const domains = new ListChanges(parseDomains(edit.form.domains))
+  const domains = new ListChanges(typed())
   const write = async (id: string) => {
     if (stored) await updateDiscount(id, edit.columnsOver(await readDiscount(id)))
     else await storeDiscount({ ...ruleColumns(edit.form), id })
@@ -39,7 +44,7 @@ export function editRule(stored: Discount | undefined, redraw: () => void) {
       remove: (ids) => db.from('discount_customers').delete().eq('discount_id', id).in('customer_id', ids).select('id'),
     })
     await saveList({
-      ...domains.of(parseDomains(edit.form.domains)),
+      ...domains.of(typed()),
       add: (names) =>
         db.from('discount_domains').upsert(
           names.map((domain) => ({ domain, discount_id: id, business_id: BUSINESS_ID })),
