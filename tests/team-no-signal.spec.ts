@@ -161,7 +161,7 @@ test.describe('at the second business', () => {
         if (route.request().method() === 'PATCH') await answer.opened
         await route.continue()
       })
-      await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
+      await page.route('**/rest/v1/jobs?select=notes*', meanwhile, { times: 1 })
       const sent = page.waitForRequest((request) => request.method() === 'PATCH')
       await notes.fill('Gate 12 dog')
       await sent
