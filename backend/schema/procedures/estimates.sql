@@ -2,12 +2,10 @@
 
 create function app.guard_estimate() returns trigger
 language plpgsql as $$
-declare
-  is_handed_on constant boolean := coalesce(old.customer_id <> new.customer_id, false);
 begin
-  -- The link that the customer got works for ever, and for nobody else: the next one gets their own.
-  new.public_token := case when not is_handed_on then coalesce(old.public_token, new.public_token) end;
-  new.sent_at := case when not is_handed_on then coalesce(old.sent_at, new.sent_at) end;
+  -- The link that the customer got works for ever.
+  new.public_token := coalesce(old.public_token, new.public_token);
+  new.sent_at := coalesce(old.sent_at, new.sent_at);
   new.converted_to_job_id := coalesce(old.converted_to_job_id, new.converted_to_job_id);
   -- A page that is open since before conversions were one step accepts the estimate first, and gives the state back when
   -- that breaks off. It may remember an older state than the row has.
@@ -24,19 +22,22 @@ end $$;
 create trigger b_guard before update on proposals
   for each row when (app.by_client()) execute function app.guard_estimate();
 
--- What the former customer answered is no answer of the next one.
+-- An estimate that gets another customer: the link is for nobody but the former one, whose answer isn't the next one's.
 create function app.hand_on_estimate() returns trigger
 language plpgsql as $$
 begin
-  new.declined_at := null;
-  new.decline_reason := null;
-  new.status := 'Draft';
+  new.public_token := null;
+  new.sent_at := null;
+  if new.converted_to_job_id is null then
+    new.declined_at := null;
+    new.decline_reason := null;
+    new.status := 'Draft';
+  end if;
   return new;
 end $$;
 
 create trigger b_to_next before update on proposals for each row
-  when (app.by_client() and old.customer_id <> new.customer_id and new.converted_to_job_id is null)
-  execute function app.hand_on_estimate();
+  when (app.by_client() and old.customer_id <> new.customer_id) execute function app.hand_on_estimate();
 
 -- The job made from an estimate has the estimate's id, so that two people who convert it make one job. The estimate is
 -- locked before the job takes its number, as on the page where the customer approves.

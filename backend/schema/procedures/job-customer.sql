@@ -115,6 +115,23 @@ create trigger move_to_customer after update of customer_id on jobs
   for each row when (old.customer_id is distinct from new.customer_id)
   execute function app.jobs_move_to_customer();
 
+-- Whoever names a customer on a job or an estimate sees them from then on, and what they have: nobody names a stranger.
+create function app.name_known_customer() returns trigger
+language plpgsql as $$
+begin
+  if new.customer_id is distinct from old.customer_id and not app.knows_customer(new.customer_id)
+    -- An estimate that a colleague wrote becomes a job all the same.
+    and not exists (select from public.proposals where id = new.id and customer_id = new.customer_id) then
+    raise foreign_key_violation using message = 'Not found.';
+  end if;
+  return new;
+end $$;
+
+create trigger b_known_customer before insert or update on jobs
+  for each row when (new.customer_id is not null and app.by_client()) execute function app.name_known_customer();
+create trigger b_known_customer before insert or update on proposals
+  for each row when (new.customer_id is not null and app.by_client()) execute function app.name_known_customer();
+
 create function app.has_address(p_customer customers, p_address text) returns boolean
 language sql immutable
 as $$ select coalesce(p_customer.addresses, '[]') @> jsonb_build_array(jsonb_build_object('address', p_address)) $$;

@@ -29,13 +29,8 @@ begin
   if app.by_client() then
     for i in 0 .. tg_nargs - 1 by 3 loop
       linked := row_now ->> tg_argv[i];
-      if linked is not null and row_now -> tg_argv[i] is distinct from row_before -> tg_argv[i] and (
-        not app.belongs(tg_argv[i + 1], tg_argv[i + 2], linked, new.business_id)
-        -- Whoever names a customer on a job sees them from then on, and what they have.
-        or tg_argv[i + 1] = 'customers' and tg_table_name in ('jobs', 'proposals') and not app.knows_customer(linked)
-          -- An estimate that a colleague wrote becomes a job all the same.
-          and not exists (select from public.proposals where id = (row_now ->> 'id')::uuid and customer_id = linked)
-      ) then
+      if linked is not null and row_now -> tg_argv[i] is distinct from row_before -> tg_argv[i]
+        and not app.belongs(tg_argv[i + 1], tg_argv[i + 2], linked, new.business_id) then
         raise foreign_key_violation
           using message = 'Not found.', detail = format('%s names no row of this business.', tg_argv[i]);
       end if;
