@@ -90,8 +90,10 @@ async function invite(call: Call) {
 const worksElsewhere = async (db: PGlite, email: string, business: Business) =>
   (await find(db, 'employees', 'lower(email) = $1 and business_id <> $2', [email, business.business_id])).length > 0
 
-/** Who changes their own account goes on where they did it. That device
- * registers anew, the others when they sign in. */
+/**
+ * Who changes their own account goes on where they did it. That device registers for notifications anew, the others when
+ * they sign in.
+ */
 async function endSessions(db: Database, account: string, { caller }: Call): Promise<void> {
   await db.query('delete from auth.sessions where user_id = $1 and id is distinct from $2', [account, caller.sessionId])
   await db.query('delete from app.push_devices where user_id = $1', [account])

@@ -10,8 +10,6 @@ import { callerWith } from './lib/people.ts'
 import { type Database, find } from './lib/rows.ts'
 import { sendText, type TextMessage } from './lib/texts.ts'
 
-/** Who is offered in the console: `readRecipients` in src/admin/messages/campaign-lists.ts. */
-
 /** More recipients than this are not waited for. */
 const ANSWERED_AT_ONCE = 25
 
@@ -19,6 +17,7 @@ interface Campaign {
   id: string
   /** As the customers read it. */
   text: string
+  /** Whom the console offers: `readRecipients` in src/admin/messages/campaign-lists.ts. */
   recipients: Customer[]
 }
 

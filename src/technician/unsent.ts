@@ -17,7 +17,7 @@ import { labelOf } from '../shared/rules/time/clock.ts'
 import { shortDayLabel } from '../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../shared/rules/time/tz.ts'
 import { newId } from '../shared/rules/values/new-id.ts'
-import { joinNotes } from '../shared/rules/values/notes.ts'
+import { joinNotes, knownSince } from '../shared/rules/values/notes.ts'
 import { showToast } from '../shared/ui/layers/toast.ts'
 import { OwnList } from './own-list.ts'
 
@@ -156,10 +156,7 @@ function replaceNotes(write: NotesChange): NotesChange {
 /** What was typed on meanwhile goes on from notes that are stored, wherever they stand among those of others. */
 function goOnFrom({ jobId, notes }: NotesChange): void {
   const next = unsent.entries.find(isNotesOf(jobId))
-  const known = next?.known ?? []
-  // What was sent before them isn't stored any more.
-  const since = known.slice(Math.max(1, known.lastIndexOf(notes)))
-  if (next) unsent.change({ ...next, known: [notes, ...since] })
+  if (next) unsent.change({ ...next, known: knownSince(next.known ?? [], notes) })
 }
 
 const isNotesOf =

@@ -1,7 +1,7 @@
 import { InTurn } from '../platform/in-turn.ts'
 import { sendLast } from '../platform/page-person.ts'
 import { failureText, isUnanswered, NoAnswer, rowsOf } from '../platform/rows.ts'
-import { joinNotes } from '../rules/values/notes.ts'
+import { joinNotes, knownSince } from '../rules/values/notes.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { changed } from './store.ts'
@@ -115,9 +115,8 @@ export class TypedNotes {
       await this.writes.run(id, async () => {
         remember(draft.known, draft.text)
         await save(id, await this.withOthers(id, draft))
-        // Whoever typed on meanwhile goes on from this text, wherever it stands among those of others. What was sent before it
-        // isn't stored any more.
-        draft.known.splice(0, draft.known.indexOf(draft.text, 1), draft.text)
+        // Whoever typed on meanwhile has the same list.
+        draft.known.splice(0, Number.POSITIVE_INFINITY, ...knownSince(draft.known, draft.text))
       })
       if (this.drafts.get(id) !== draft) return
       this.drafts.delete(id)

@@ -62,8 +62,10 @@ function announceNew(message: StoredMessage, channel: Channel, conversation: Con
   if (!isOwn) announce(`${label}: ${message.body || 'Photo'}`)
 }
 
-/** Where a conversation stands beside the list instead of in its place. */
-/** On a phone the keyboard would cover what people came to read. */
+/**
+ * In a conversation that stands beside the list people write at once. On a phone, where it takes the list's place, the
+ * keyboard would cover what they came to read.
+ */
 const goesOn = () => (matchMedia('(min-width: 1024px)').matches ? 'textarea' : '.mc-back')
 
 class Center {

@@ -81,15 +81,18 @@ export function forgetPhoto(photo: PhotoEntry | null): void {
   if (upload || isPlaceholder(photo)) forget(upload?.id ?? keyOf(photo))
 }
 
-/** The placeholders of all photos that this device still has to bring into their record. */
-export const heldPhotos = (jobId: string, phase: Phase): PhotoEntry[] =>
-  uploads.entries.flatMap((upload) => (upload.jobId === jobId && upload.phase === phase ? `pending:${upload.id}` : []))
+const uploadsFor = (jobId: string, phase: Phase) =>
+  uploads.entries.filter((upload) => upload.jobId === jobId && upload.phase === phase)
+const placeholderOf = ({ id }: Upload): PhotoEntry => `pending:${id}`
 
-/** The placeholders of photos that are stored, though perhaps not in their record yet. */
+/** The placeholders of all photos that this device still has to bring into their record. */
+export const heldPhotos = (jobId: string, phase: Phase): PhotoEntry[] => uploadsFor(jobId, phase).map(placeholderOf)
+
+/** Those of photos that are stored, though perhaps not in their record yet. */
 export const storedPhotos = (jobId: string, phase: Phase): PhotoEntry[] =>
-  uploads.entries.flatMap((upload) =>
-    upload.isStored && upload.jobId === jobId && upload.phase === phase ? `pending:${upload.id}` : [],
-  )
+  uploadsFor(jobId, phase)
+    .filter(({ isStored }) => isStored)
+    .map(placeholderOf)
 
 function forget(id: string): void {
   chosen.delete(id)

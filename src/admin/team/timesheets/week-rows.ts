@@ -2,7 +2,7 @@ import type { PostgrestError } from '@supabase/supabase-js'
 import { db } from '../../../shared/business/backend.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { readAll, readIn, rowsOf } from '../../../shared/platform/rows.ts'
-import { wasInTeam } from '../../../shared/rules/jobs/people.ts'
+import { assignedIds, wasInTeam } from '../../../shared/rules/jobs/people.ts'
 import { type BusinessWeek, dayOf } from '../../../shared/rules/pay/hours.ts'
 import type { Drive } from '../../../shared/rules/pay/miles.ts'
 import {
@@ -56,7 +56,6 @@ export interface LoadedWeek extends WeekRows {
 
 type WeekJobRow = Omit<WeekJob, 'assigned_employee_ids' | 'sold_by_ids'> & {
   assigned_employee_ids: (string | null)[] | null
-  /** Of jobs from before several people could be on one. */
   assigned_to: string | null
   sold_by_ids: (string | null)[] | null
   job_items: (JobLine & { job_item_commissions: { commission_pct: Numeric } | null })[]
@@ -77,8 +76,7 @@ const JOB_PAY = 'job_pay(job_id,employee_id,hourly_rate,commission_pct,tip_amoun
 const SESSION = 'id,job_id,employee_id,started_at,ended_at,commission_pct,source,estimated'
 const JOB = [
   'id,job_number,service_date,status,total,assigned_employee_ids,assigned_to,sold_by_ids,tip_mode,price_override',
-  'discount_total',
-  'tax_total,fees_total,source,location_type,end_time',
+  'discount_total,tax_total,fees_total,source,location_type,end_time',
   'job_items(id,job_id,kind,service_id,name,qty,unit_price,duration_minutes,job_item_commissions(commission_pct))',
   JOB_PAY,
   'job_commissions(employee_id,commission_pct)',
@@ -140,9 +138,9 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
   const leftOn = new Map(employees.map(({ id, left_at }) => [id, dayOf(left_at) || null]))
   const jobs = jobRows.map((job) => ({
     ...job,
-    assigned_employee_ids: uniq(
-      job.assigned_employee_ids?.length ? job.assigned_employee_ids : [job.assigned_to],
-    ).filter((id) => wasInTeam(leftOn.get(id) ?? null, { status: job.status, day: job.service_date ?? null })),
+    assigned_employee_ids: uniq(assignedIds(job)).filter((id) =>
+      wasInTeam(leftOn.get(id) ?? null, { status: job.status, day: job.service_date ?? null }),
+    ),
     sold_by_ids: uniq(job.sold_by_ids),
   }))
   // What should have ended by now, and runs on, is worth what a guessed end is.

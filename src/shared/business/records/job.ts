@@ -2,6 +2,7 @@ import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog/catalog-names.ts'
 import { normalizeStatus } from '../../rules/jobs/job-status.ts'
 import { jobName, jobNumberText, nameForCustomer, vehiclesOfJob, vehiclesText } from '../../rules/jobs/job-words.ts'
+import { assignedIds } from '../../rules/jobs/people.ts'
 import { addedOnSite } from '../../rules/money/job-balance.ts'
 import { isTakenBack } from '../../rules/money/receipt-choice.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
@@ -284,11 +285,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     status: normalizeStatus(row.status),
     source: row.source,
     notes: row.notes || '',
-    assignedEmployeeIds: row.assigned_employee_ids?.length
-      ? row.assigned_employee_ids
-      : row.assigned_to
-        ? [row.assigned_to]
-        : [],
+    assignedEmployeeIds: assignedIds(row),
 
     ...jobMoney(row),
     payments: [

@@ -11,6 +11,15 @@ export interface JobOfDay {
   day: Day | null
 }
 
+interface Assigned<Id> {
+  assigned_employee_ids: Id[] | null
+  /** Alone on jobs from before several people could be on one. */
+  assigned_to: string | null
+}
+
+export const assignedIds = <Id>({ assigned_employee_ids: ids, assigned_to: one }: Assigned<Id>): (Id | string)[] =>
+  ids?.length ? ids : one ? [one] : []
+
 /**
  * What is still to be done on somebody's last day, or after it, is for others. Who is on a job that is done was settled
  * then, in the database: `app.settle_people` in backend/schema/procedures/earned-pay.sql.

@@ -21,6 +21,12 @@ export function joinNotes(known: readonly string[], typed: string, stored: strin
   return [stored, ...added.trimEnd().split('\n').filter(isNew)].filter(Boolean).join('\n')
 }
 
+/** What may be stored of somebody's own texts once `saved` is: those before it aren't any more, and they go on from it. */
+export const knownSince = (known: readonly string[], saved: string): string[] => [
+  saved,
+  ...known.slice(Math.max(1, known.lastIndexOf(saved))),
+]
+
 /** Whether only words follow a text. One that broke off within a word says nothing without its beginning. */
 function goesOn(typed: string, text: string): boolean {
   return typed.startsWith(text) && !/^[^\s.,;]{2}/.test(text.slice(-1) + typed.slice(text.length))

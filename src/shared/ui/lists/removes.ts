@@ -1,4 +1,5 @@
 import { announce } from '../layers/announce.ts'
+import { goOnAt } from '../layers/focus.ts'
 import { isReachable } from '../layers/opener.ts'
 
 const HEADING = 'h1, h2, h3, h4, legend'
@@ -16,12 +17,7 @@ export const removes = (name: string, remove: () => unknown) => (event: Event) =
   announce(`${name} removed`)
 }
 
-function focusFirst(headings: HTMLElement[]): void {
-  const heading = headings.find(isReachable)
-  if (!heading) return
-  if (!heading.hasAttribute('tabindex')) heading.tabIndex = -1
-  heading.focus({ preventScroll: true })
-}
+const focusFirst = (headings: HTMLElement[]) => goOnAt(headings.find(isReachable) ?? null)
 
 /** The nearest first. */
 function headingsAbove(element: Element): HTMLElement[] {
