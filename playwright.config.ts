@@ -7,6 +7,7 @@ import { lightChromium } from './scripts/chromium.ts'
  * setting replaces Playwright's own; what of that concerns journeys stands here too.
  */
 const WITHOUT = [
+  'ScriptStreaming',
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'AvoidCorsURLLoaderRestartOnRedirect',
@@ -40,13 +41,15 @@ export default defineConfig({
     timezoneId: 'America/New_York',
     // Pages are asked from the server under test and not from a worker of an earlier test.
     serviceWorkers: 'block',
+    // A browser that has the pages' code already opens them in half the time. What an earlier journey left is cleared away.
+    reuseContext: true,
     screenshot: 'only-on-failure',
     // What fades or slides in can't be pressed until it stands, and has no contrast yet.
     contextOptions: { reducedMotion: 'reduce' },
     launchOptions: {
       executablePath: lightChromium(),
       // Pages live for seconds: making their code faster takes longer than it saves.
-      args: [`--disable-features=${WITHOUT}`, '--js-flags=--no-opt --no-maglev'],
+      args: ['--process-per-site', `--disable-features=${WITHOUT}`, '--js-flags=--no-opt --no-maglev'],
     },
   },
 })

@@ -1,6 +1,6 @@
 import { ADDON, CATEGORY, SERVICE } from '../backend/seed/ids.ts'
 import { openCatalogForms, openPane } from './console.ts'
-import { drawn, expect, gate, listening, type Page, restOf, signIn, test } from './fixtures.ts'
+import { drawn, expect, gate, listening, type Page, restOf, signIn, test, typeInNext } from './fixtures.ts'
 
 async function openCatalog(page: Page, person = 'owner'): Promise<void> {
   await signIn(page, person)
@@ -24,9 +24,9 @@ test('a business without a catalog builds its first service by typing it', async
   await openCatalog(page, 'harbor.owner')
   await expect(page.getByText('No categories yet.')).toBeVisible()
   await page.getByRole('button', { name: 'Add category' }).click()
-  await page.keyboard.type('Full Detail')
+  await typeInNext(page, 'Full Detail')
   await card(page, 'Category Full Detail').getByRole('button', { name: 'Add package' }).click()
-  await page.keyboard.type('Basic')
+  await typeInNext(page, 'Basic')
   await save(page)
   await expect(bar(page)).toContainText('Basic: every price needs a vehicle type. Basic: prices must be 0 or more.')
   const basic = card(page, 'Basic')
@@ -75,18 +75,18 @@ test('a save without a connection stores nothing, and the next one keeps what an
 
   await card(page, 'Member Wash').getByLabel('Price', { exact: true }).fill('59')
   await page.getByRole('button', { name: 'Add category' }).click()
-  await page.keyboard.type('Ceramic')
+  await typeInNext(page, 'Ceramic')
   const ceramic = card(page, 'Category Ceramic')
   await ceramic.getByRole('radio', { name: 'Private' }).click()
   await expect(ceramic).toContainText('Save to get its link.')
   await ceramic.getByRole('button', { name: 'Add package' }).click()
-  await page.keyboard.type('Gold')
+  await typeInNext(page, 'Gold')
   const gold = card(page, 'Gold')
   await gold.getByRole('radio', { name: 'Single price' }).click()
   await page.getByRole('button', { name: 'Use a single price' }).click()
   await gold.getByLabel('Price', { exact: true }).fill('300')
   await page.getByRole('button', { name: 'Add add-on' }).click()
-  await page.keyboard.type('Topper')
+  await typeInNext(page, 'Topper')
   await card(page, 'Topper').getByRole('checkbox', { name: 'Ceramic' }).check()
 
   await page.route(WRITES, (route) => route.abort())
@@ -300,7 +300,7 @@ test('after a lost answer, Discard shows what is stored, and it can be corrected
   await expect(price).toHaveValue('5.00')
 
   await card(page, 'Category Members').getByRole('button', { name: 'Add package' }).click()
-  await page.keyboard.type('Hand Wax')
+  await typeInNext(page, 'Hand Wax')
   const added = card(page, 'Hand Wax')
   await added.getByRole('radio', { name: 'Single price' }).click()
   await page.getByRole('button', { name: 'Use a single price' }).click()
@@ -397,7 +397,7 @@ test('a long category is drawn bit by bit; what is searched for or just added is
   await expect(card(page, 'Polish 29')).toHaveCount(0)
 
   await category.getByRole('button', { name: 'Add package' }).click()
-  await page.keyboard.type('Quick Wash')
+  await typeInNext(page, 'Quick Wash')
   await expect(card(page, 'Quick Wash').getByLabel('Package name')).toBeFocused()
   await page.getByLabel('Search products and services').fill('polish 29')
   await card(page, 'Polish 29').getByRole('heading', { name: 'Polish 29' }).click()

@@ -3,7 +3,7 @@ import { SIGNATURE } from '../backend/seed/photo.ts'
 import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { pickCustomer } from './console.ts'
 import { today, ZONE } from './days.ts'
-import { choose, expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, listening, type Page, signIn, test, typeInNext } from './fixtures.ts'
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 
@@ -49,7 +49,7 @@ test('an estimate is written, sent, approved online with a signature, and seen s
   await addService(page, /^Ozone Treatment/)
   await editor.getByRole('group', { name: 'Ozone Treatment' }).getByLabel('Optional').check()
   await editor.getByRole('button', { name: 'Custom item' }).click()
-  await page.keyboard.type('Pick-up and return')
+  await typeInNext(page, 'Pick-up and return')
   const custom = editor.getByRole('group').last()
   await custom.getByLabel('Qty').fill('2')
   await custom.getByLabel('Price').fill('19.99')
@@ -167,7 +167,7 @@ test("a company's estimate goes to its contact, for two vans, less its discount,
   await expect(price).not.toHaveValue(ofSedan)
 
   await editor.getByRole('button', { name: 'Custom item' }).click()
-  await page.keyboard.type('Decals')
+  await typeInNext(page, 'Decals')
   const decals = editor.getByRole('group').last()
   await decals.getByLabel('Price').fill('100')
   await choose(decals.getByLabel('For'), second!.trim())
@@ -385,7 +385,7 @@ test('an estimate that is entered again after no answer is made once', async ({ 
     await newEstimate(page)
     await editor.getByLabel('Name', { exact: true }).fill('Sofia Renner')
     await editor.getByRole('button', { name: 'Custom item' }).click()
-    await page.keyboard.type('Hand wash')
+    await typeInNext(page, 'Hand wash')
     await editor.getByLabel('Price').fill('90')
     await editor.getByRole('button', { name: 'Save draft' }).click()
   }

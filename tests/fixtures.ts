@@ -59,6 +59,8 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   context: async ({ context }, use) => {
     await context.addInitScript(moveClock, Number(process.env.CLOCK_AHEAD))
     await use(context)
+    // The next journey gets the same one, emptied. That its network was cut would stay.
+    await context.setOffline(false)
   },
   page: async ({ page }, use) => {
     const refused: string[] = []
@@ -158,6 +160,10 @@ export function listening(page: Page, channel: string): Promise<void> {
     )
   })
 }
+
+/** Types into the field that a press brings, which gets the focus a moment later. */
+export const typeInNext = (page: Page, text: string) =>
+  page.locator(':is(input, textarea):focus').pressSequentially(text)
 
 /** Chooses in a list by the text or value of an option, or by its place. */
 export async function choose(list: Locator, wanted: string | number): Promise<void> {

@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test'
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { openConversation, openJob } from './console.ts'
-import { expect, fillSignIn, listening, type Page, signIn, test } from './fixtures.ts'
+import { expect, fillSignIn, listening, type Page, signIn, test, typeInNext } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
 /** Whoever works without a mouse goes on where they were, though the button that they pressed is gone or has no use any more. */
@@ -99,7 +99,7 @@ test('whoever searches hears how many were found, and Enter chooses whom to text
   await expect(page.getByRole('status').filter({ hasText: /^Found: 1$/ })).toBeAttached()
   await page.getByRole('button', { name: 'Message Center' }).press('Enter')
   await page.getByRole('button', { name: 'Select customer' }).press('Enter')
-  await page.keyboard.type('salas')
+  await typeInNext(page, 'salas')
   await page.keyboard.press('Enter')
   await expect(page.getByRole('heading', { name: 'Victor Salas' })).toBeVisible()
   await expect(page.getByRole('textbox', { name: 'Message' })).toBeFocused()

@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { drawn, expect, signIn, test } from './fixtures.ts'
+import { drawn, expect, gate, signIn, test } from './fixtures.ts'
 import { CONSOLE_CUSTOMERS } from './lost-answers/console-customers.ts'
 import { CONSOLE_ESTIMATES } from './lost-answers/console-estimates.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
@@ -33,6 +33,7 @@ const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: Written
 
 test.describe.configure({ mode: 'parallel' })
 
+/** The network stays away until the page has found out that it is, or waits longer than this. */
 const AWAY_MS = 1_200
 /** Must not be said of what may be stored. */
 const DENIED =
@@ -51,21 +52,30 @@ const isWrite = (route: Route) => {
   return !['GET', 'HEAD'].includes(request.method()) && isPress
 }
 
+const WAITING = '[aria-busy=true]'
+/** Settles once no button waits for an answer. */
+const atRest = (page: Page) => page.waitForFunction((waiting) => !document.querySelector(waiting), WAITING)
+
 /** Loses the answer of the next write, and then everything until the network is back. */
 async function loseNext(page: Page): Promise<() => Promise<void>> {
-  let [isAway, hasActed] = [false, false]
+  const { open: acted, opened: hasActed } = gate()
+  let [isAway, showsWait] = [false, false]
   const backEnd = /\/(rest|functions|storage)\/v1\//
   await page.route(backEnd, async (route) => {
     if (isAway) return route.abort('internetdisconnected')
     if (!isWrite(route)) return route.continue()
     isAway = true
     await route.fetch()
-    hasActed = true
+    showsWait = await page.locator(WAITING).first().isVisible()
+    acted()
     return route.abort('connectionreset')
   })
   return async () => {
-    await expect.poll(() => hasActed, 'whether the press wrote something').toBe(true)
-    await new Promise((resolve) => setTimeout(resolve, AWAY_MS))
+    const late = new Promise((_, reject) => setTimeout(reject, 15_000, new Error('The press wrote nothing.')))
+    await Promise.race([hasActed, late])
+    const awhile = new Promise((resolve) => setTimeout(resolve, AWAY_MS))
+    // What goes on in the background shows no button that waits, and so not when it has given up.
+    await (showsWait ? Promise.race([atRest(page), awhile]) : awhile)
     await page.unroute(backEnd)
   }
 }
@@ -132,7 +142,7 @@ for (const { area, open, kinds } of AREAS) {
           await press()
           await back()
           // The page may still find out by itself what became of it.
-          await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
+          await atRest(page)
           const texts = await told(page)
           for (const text of texts) expect.soft(text, kind.name).not.toMatch(DENIED)
           const before = texts.some((text) => UNSURE.test(text)) ? 'unsure' : 'settled'

@@ -1,7 +1,7 @@
 import { addDays, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { request } from './booking-request.ts'
 import { today } from './days.ts'
-import { expect, signIn, test } from './fixtures.ts'
+import { expect, signIn, test, typeInNext } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 
 test('a new business sets itself up from its checklist and turns its first booking into a priced job', async ({
@@ -20,6 +20,7 @@ test('a new business sets itself up from its checklist and turns its first booki
   await page.setViewportSize({ width: 390, height: 844 })
   await expect(page.getByRole('button', { name: 'Setup 0/4' })).toBeInViewport({ ratio: 1 })
   await page.setViewportSize(desktop)
+  await expect(page.getByRole('button', { name: 'Setup 0/4' })).toBeHidden()
 
   await go('Branding')
   await page.getByLabel('Accent Color').last().fill('#2fb36f')
@@ -28,12 +29,12 @@ test('a new business sets itself up from its checklist and turns its first booki
 
   await go('Services')
   await page.getByRole('button', { name: 'Add category' }).click()
-  await page.keyboard.type('Washes')
+  await typeInNext(page, 'Washes')
   await page
     .getByRole('region', { name: 'Category Washes', exact: true })
     .getByRole('button', { name: 'Add package' })
     .click()
-  await page.keyboard.type('Hand Wash')
+  await typeInNext(page, 'Hand Wash')
   const wash = page.getByRole('region', { name: 'Hand Wash', exact: true })
   await wash.getByLabel('Vehicle type').fill('Car')
   await wash.getByLabel('Price Car').fill('80')

@@ -3,7 +3,7 @@ import { CONTACT, CUSTOMER, JOB, VEHICLE } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/time/days.ts'
 import { openLines, openTeamSchedule, pickCustomer } from './console.ts'
 import { today } from './days.ts'
-import { choose, expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test, typeInNext } from './fixtures.ts'
 
 const sheetOf = (page: Page, name = 'New job') => page.getByRole('dialog', { name, exact: true })
 
@@ -169,7 +169,7 @@ test('a company has two vans done at its own price; the lines are changed later'
     'Regular price $1,798.00, now $1,598.00',
   )
   await addService(page, /^Pet Hair Removal/, /BAY 102/)
-  await page.keyboard.type('40')
+  await typeInNext(page, '40')
   await expect(sheet.getByRole('status')).toContainText('$1,638.00')
   await sheet.getByRole('radio', { name: 'On field' }).click()
   await sheet.getByRole('button', { name: 'Add travel fee' }).click()

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { JOB } from '../backend/seed/ids.ts'
 import { inEachPane, openJob, openPane } from './console.ts'
-import { choose, expect, gate, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, gate, type Page, signIn, test, typeInNext } from './fixtures.ts'
 
 const title = (page: Page) => page.locator('#prefs-section-head')
 const save = (page: Page, name: string) => page.getByRole('button', { name: `Save ${name}`, exact: true }).click()
@@ -136,7 +136,7 @@ test('templates and booking questions are written, put in order and taken away',
   await signIn(page, 'owner')
   await openPane(page, 'Job')
   await page.getByRole('button', { name: 'Add a template' }).click()
-  await page.keyboard.type('Gate code')
+  await typeInNext(page, 'Gate code')
   await page.locator('#jobp-body-3').fill(' ')
   await save(page, 'Job')
   await expect(page.getByText('Every template needs a message.')).toBeVisible()
@@ -155,7 +155,7 @@ test('templates and booking questions are written, put in order and taken away',
   await page.getByRole('button', { name: 'Back to Preferences' }).click()
   await openPane(page, 'Custom Forms')
   await page.getByRole('button', { name: 'Add a question' }).click()
-  await page.keyboard.type('Which colour?')
+  await typeInNext(page, 'Which colour?')
   await choose(page.getByLabel('Answer type').last(), 'choice')
   await page.getByLabel('Options (one per line)').fill('Red\nred')
   await save(page, 'Custom Forms')

@@ -4,8 +4,13 @@ import { expect, type Page, test } from './fixtures.ts'
 
 const DEVICE_PAGE = '/patterns/device/'
 
-// The lighter browser of the other journeys shows no notifications.
-test.use({ serviceWorkers: 'allow', launchOptions: { executablePath: installedChromium() } })
+test.use({
+  serviceWorkers: 'allow',
+  // A worker outlives its page.
+  reuseContext: false,
+  // The lighter browser of the other journeys shows no notifications.
+  launchOptions: { executablePath: installedChromium() },
+})
 
 async function worker(page: Page) {
   await page.goto(`${DEVICE_PAGE}?b=b1`)

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { request } from '../booking-request.ts'
-import { expect } from '../fixtures.ts'
+import { expect, typeInNext } from '../fixtures.ts'
 import type { Way, WrittenKind } from './kind.ts'
 
 /** Each kind and way has an estimate of its own, or a request, which its customer's name tells apart. */
@@ -84,7 +84,7 @@ export const CONSOLE_ESTIMATES: WrittenKind[] = [
       const editor = page.getByRole('dialog', { name: 'New Estimate' })
       await editor.getByLabel('Name', { exact: true }).fill(named('Newly written', way))
       await editor.getByRole('button', { name: 'Custom item' }).click()
-      await page.keyboard.type('Hand wash')
+      await typeInNext(page, 'Hand wash')
       await editor.getByLabel('Price').fill('90')
       return editor.getByRole('button', { name: 'Save draft' })
     },

@@ -151,7 +151,11 @@ export class CardEditor<Form extends object> {
     const answer = await changeStoredJob(job.id, (stored) => {
       // What nobody touched follows the job. Its columns are made of several fields, so they are worked out below.
       changes.columnsOver(stored)
-      if (!check(edit, stored)) return null
+      if (!check(edit, stored)) {
+        // From here on what was typed can be lost again, before the refusal is drawn.
+        edit.isSaving = false
+        return null
+      }
       const wanted = change(stored, formOf(stored), form)
       return wanted ? { columns: wanted.columns, lines: [jobLine(job, wanted.line)] } : { columns: {} }
     })

@@ -150,7 +150,8 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
       await onceMore(async () => db.rpc('shift_estimate_save', approved).throwOnError())
       return 'Shift saved and approved.'
     }
-    if (!shift) {
+    // One whose answer got lost may have been read meanwhile, and then is corrected like any other.
+    if (!shift && !stored()) {
       const row = { business_id: BUSINESS_ID, employee_id: person.id, clock_in, clock_out }
       const add = async (id: string) => {
         const insert = () =>
