@@ -28,8 +28,8 @@ export default defineConfig({
   // A busy machine takes several times as long as a quiet one, and nothing is wrong with what it shows.
   timeout: 120_000,
   expect: { timeout: 15_000 },
-  // Each worker runs a whole system with a database of its own: on eight cores more of them only wait for memory.
-  workers: process.env.WORKERS ? Number(process.env.WORKERS) : 4,
+  // Each worker runs a whole system with a database of its own: on eight cores more of them only wait for each other.
+  workers: process.env.WORKERS ? Number(process.env.WORKERS) : 5,
   forbidOnly: Boolean(process.env.CI),
   // One that passes the second time is named "flaky" at the end.
   retries: 1,

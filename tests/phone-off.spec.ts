@@ -80,9 +80,13 @@ test('cash that is kept on the phone reaches the office once, though the phone w
   }
   const page = await phone.start()
   await openApp(page)
+  const paid = async () => {
+    const { data } = await owner.from('payments').select('amount').eq('job_id', JOB.todayInProgress).order('amount')
+    return data?.map((row) => row.amount)
+  }
+  await expect.poll(paid).toEqual(amounts)
   await expect(page.getByText('kept on this phone')).toBeHidden()
-  const { data } = await owner.from('payments').select('amount').eq('job_id', JOB.todayInProgress).order('amount')
-  expect(data?.map((row) => row.amount)).toEqual(amounts)
+  expect(await paid()).toEqual(amounts)
 })
 
 test('what the version before kept is taken over and sent once, also from a tab that still runs it', async ({

@@ -513,25 +513,27 @@ it('a text from the person’s own phone is one drive, measured afterwards, for 
     EMPLOYEE.tech,
   ])
   const tell = (id: string, minutesAgo: number, minutes: number | null, who: 'tech' | 'tech2' = 'tech') =>
-    staff.value(staff.who(who), `select drive_out_add($1, $2, now() - $3 * interval '1 minute', $4, 3.2)`, [
+    staff.value(staff.who(who), `select drive_out_add($1, $2, now() - $3 * interval '1 minute', $4, $5)`, [
       id,
       job,
       minutesAgo,
       minutes,
+      minutes && 3.2,
     ])
-  const [first, again, later] = [seedId(99, 51), seedId(99, 52), seedId(99, 53)]
+  const [first, again, later, unmeasured] = [seedId(99, 51), seedId(99, 52), seedId(99, 53), seedId(99, 54)]
   await tell(first, 60, null)
   await tell(again, 55, 12)
   // These answers got lost on the way, or were late.
   await tell(again, 55, null)
   await tell(first, 60, 14)
   await tell(later, 5, 9)
+  await tell(unmeasured, 2, null)
   await expect(tell(first, 1, 1, 'tech2')).rejects.toThrow('You may not do this.')
   expect(
-    await staff.rows(null, 'select id, minutes, kind from drive_legs where job_id = $1 order by sent_at', [job]),
+    await staff.rows(null, 'select id, minutes, miles, kind from drive_legs where job_id = $1 order by sent_at', [job]),
   ).toEqual([
-    { id: again, minutes: 12, kind: 'omw' },
-    { id: later, minutes: 9, kind: 'omw' },
+    { id: again, minutes: 12, miles: '3.2', kind: 'omw' },
+    { id: unmeasured, minutes: 9, miles: '3.2', kind: 'omw' },
   ])
 })
 

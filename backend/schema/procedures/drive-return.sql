@@ -48,6 +48,7 @@ declare
   -- A phone without a signal tells later when it was.
   told_at constant timestamptz := least(p_at, now());
   job jobs;
+  measured drive_legs;
 begin
   select * into job from jobs
   where id = p_job and business_id = app.business() and (app.all_jobs() or app.is_on_job(jobs, me));
@@ -59,14 +60,20 @@ begin
   ) then
     return;
   end if;
-  delete from drive_legs
-  where employee_id = me and job_id = p_job and kind = 'omw' and id <> p_id
-    and sent_at <= told_at and sent_at > told_at - interval '10 minutes';
+  with former as (
+    delete from drive_legs
+    where employee_id = me and job_id = p_job and kind = 'omw' and id <> p_id
+      and sent_at <= told_at and sent_at > told_at - interval '10 minutes'
+    returning *
+  )
+  -- What was measured stays known, in case it can't be measured again.
+  select * into measured from former order by miles is null, sent_at desc limit 1;
   insert into drive_legs as known
     (id, business_id, employee_id, job_id, kind, day, sent_at, minutes, miles, from_lat, from_lng, to_text)
   values (p_id, job.business_id, me, p_job, 'omw', (told_at at time zone app.tz(job.business_id))::date, told_at,
-    case when p_minutes between 0 and 600 then p_minutes end, case when p_miles >= 0 then p_miles end,
-    p_from_lat, p_from_lng, nullif(job.service_address, ''))
+    coalesce(case when p_minutes between 0 and 600 then p_minutes end, measured.minutes),
+    coalesce(case when p_miles >= 0 then p_miles end, measured.miles),
+    coalesce(p_from_lat, measured.from_lat), coalesce(p_from_lng, measured.from_lng), nullif(job.service_address, ''))
   on conflict (id) do update
   set minutes = excluded.minutes, miles = excluded.miles, from_lat = excluded.from_lat, from_lng = excluded.from_lng
   where known.employee_id = me and excluded.minutes is not null;
