@@ -126,15 +126,7 @@ test('the job page changes whom a job is for and where it happens', async ({ pag
   const edit = () => customer.getByRole('button', { name: 'Edit customer for this job' }).click()
   await edit()
   await customer.getByRole('button', { name: 'Choose customer' }).click()
-  await page
-    .getByPlaceholder(/^Search/)
-    .last()
-    .fill('bayl')
-  await page
-    .getByRole('dialog')
-    .last()
-    .getByRole('button', { name: /Bayline Rentals/ })
-    .click()
+  await pickCustomer(page, 'bayl', /Bayline Rentals/)
   await choose(customer.getByLabel('Contact'), 'Carla Munoz · Fleet manager')
   await customer.getByRole('radio', { name: 'Shop' }).click()
   await customer.getByRole('button', { name: 'Save' }).click()

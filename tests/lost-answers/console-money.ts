@@ -301,8 +301,8 @@ export const CONSOLE_MONEY: WrittenKind[] = [
     before: payCash(100),
     open: async (page) => {
       await page.getByRole('button', { name: 'Resend Receipt' }).click()
-      await expect(save(page, 'Resend Receipt')).toBeEnabled()
-      return save(page, 'Resend Receipt')
+      // The job's page has a button of this name, too.
+      return page.getByRole('dialog', { name: 'Resend Receipt' }).getByRole('button', { name: 'Resend Receipt' })
     },
     stored: paid,
     expected: ['100 Cash'],
