@@ -43,6 +43,8 @@ export default defineConfig({
     serviceWorkers: 'block',
     // A browser that has the pages' code already opens them in half the time. What an earlier journey left is cleared away.
     reuseContext: true,
+    // What can't be pressed by then never can, and the second try needn't wait for the whole journey's time.
+    actionTimeout: 30_000,
     screenshot: 'only-on-failure',
     // What fades or slides in can't be pressed until it stands, and has no contrast yet.
     contextOptions: { reducedMotion: 'reduce' },
