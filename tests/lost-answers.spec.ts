@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { drawn, expect, gate, signIn, test } from './fixtures.ts'
+import { drawn, expect, signIn, test } from './fixtures.ts'
 import { CONSOLE_CUSTOMERS } from './lost-answers/console-customers.ts'
 import { CONSOLE_ESTIMATES } from './lost-answers/console-estimates.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
@@ -58,8 +58,7 @@ const atRest = (page: Page) => page.waitForFunction((waiting) => !document.query
 
 /** Loses the answer of the next write, and then everything until the network is back. */
 async function loseNext(page: Page): Promise<() => Promise<void>> {
-  const { open: acted, opened: hasActed } = gate()
-  let [isAway, showsWait] = [false, false]
+  let [isAway, hasActed, showsWait] = [false, false, false]
   const backEnd = /\/(rest|functions|storage)\/v1\//
   await page.route(backEnd, async (route) => {
     if (isAway) return route.abort('internetdisconnected')
@@ -67,12 +66,11 @@ async function loseNext(page: Page): Promise<() => Promise<void>> {
     isAway = true
     await route.fetch()
     showsWait = await page.locator(WAITING).first().isVisible()
-    acted()
+    hasActed = true
     return route.abort('connectionreset')
   })
   return async () => {
-    const late = new Promise((_, reject) => setTimeout(reject, 15_000, new Error('The press wrote nothing.')))
-    await Promise.race([hasActed, late])
+    await expect.poll(() => hasActed, { message: 'whether the press wrote something', intervals: [50] }).toBe(true)
     const awhile = new Promise((resolve) => setTimeout(resolve, AWAY_MS))
     // What goes on in the background shows no button that waits, and so not when it has given up.
     await (showsWait ? Promise.race([atRest(page), awhile]) : awhile)

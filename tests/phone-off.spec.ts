@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
+import type { SupabaseClient } from '@supabase/supabase-js'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { expect, test as journey, signIn } from './fixtures.ts'
 import { moveClock } from './moved-clock.ts'
@@ -57,6 +58,11 @@ const openApp = async (page: Page) => {
   await expect(page.locator('#today-jobs-list')).toBeVisible()
 }
 
+async function paidFor(owner: SupabaseClient, job: string): Promise<number[] | undefined> {
+  const { data } = await owner.from('payments').select('amount').eq('job_id', job).order('amount')
+  return data?.map(({ amount }) => amount)
+}
+
 test('cash that is kept on the phone reaches the office once, though the phone went off right after', async ({
   phone,
   owner,
@@ -80,10 +86,7 @@ test('cash that is kept on the phone reaches the office once, though the phone w
   }
   const page = await phone.start()
   await openApp(page)
-  const paid = async () => {
-    const { data } = await owner.from('payments').select('amount').eq('job_id', JOB.todayInProgress).order('amount')
-    return data?.map((row) => row.amount)
-  }
+  const paid = () => paidFor(owner, JOB.todayInProgress)
   await expect.poll(paid).toEqual(amounts)
   await expect(page.getByText('kept on this phone')).toBeHidden()
   expect(await paid()).toEqual(amounts)
@@ -106,10 +109,7 @@ test('what the version before kept is taken over and sent once, also from a tab 
     const list = `tovrena.unsent.demo.${EMPLOYEE.tech}`
     await page.evaluate(([list, text]) => localStorage.setItem(list!, text!), [list, JSON.stringify(entries)])
   }
-  const paid = async () => {
-    const { data } = await owner.from('payments').select('amount').eq('job_id', JOB.todayCompany).order('amount')
-    return data?.map(({ amount }) => amount)
-  }
+  const paid = () => paidFor(owner, JOB.todayCompany)
   const [first, second] = [cash(11), cash(12)]
   await keep(await phone.start(), first)
 

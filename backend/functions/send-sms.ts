@@ -69,16 +69,11 @@ async function onMyWay(call: Call) {
   const answer = await textAboutJob(call, told, 'on_my_way', body)
   if ('sent' in answer) {
     const point = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
-    // Who texts again within some minutes still drives once, as in `drive_out_add`. What was measured stays known.
     await call.db.query(
-      `with former as (
-          delete from drive_legs where employee_id = $2 and job_id = $3 and kind = 'omw'
-            and sent_at > now() - interval '10 minutes' returning *),
-        known as (select * from former order by miles is null, sent_at desc limit 1)
-        insert into drive_legs (business_id, employee_id, job_id, kind, day, minutes, miles, from_lat, from_lng, to_text)
-        values ($1, $2, $3, 'omw', $4, coalesce($5::int, (select minutes from known)),
-          coalesce($6::numeric, (select miles from known)), coalesce($7::float8, (select from_lat from known)),
-          coalesce($8::float8, (select from_lng from known)), $9)`,
+      `insert into drive_legs (business_id, employee_id, job_id, kind, day, minutes, miles, from_lat, from_lng, to_text)
+        select $1, $2, $3, 'omw', $4, coalesce($5, minutes), coalesce($6, miles), coalesce($7, from_lat),
+          coalesce($8, from_lng), $9
+        from app.take_former_drive($2, $3, now())`,
       [
         told.business.business_id,
         told.sender.id,

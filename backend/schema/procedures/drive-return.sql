@@ -35,8 +35,23 @@ begin
   return to_jsonb(leg);
 end $$;
 
--- The drive of somebody who texted "On my way" from their own phone. It is told once more when it was measured; who texts again
--- within some minutes still drives once. Texts from the business's number record theirs in backend/functions/send-sms.ts.
+-- Who texts "On my way" again within some minutes still drives once: takes out what the next drive stands for, and answers with
+-- what was measured of it, in case that can't be measured again.
+create function app.take_former_drive(p_employee uuid, p_job uuid, p_at timestamptz, p_next uuid default null)
+returns drive_legs
+language sql security definer set search_path = public, pg_temp
+as $$
+  with former as (
+    delete from drive_legs
+    where employee_id = p_employee and job_id = p_job and kind = 'omw' and id is distinct from p_next
+      and sent_at <= p_at and sent_at > p_at - interval '10 minutes'
+    returning *
+  )
+  select * from former order by miles is null, sent_at desc limit 1
+$$;
+
+-- The drive of somebody who texted "On my way" from their own phone. It is told once more when it was measured. Texts from the
+-- business's number record theirs in backend/functions/send-sms.ts.
 create function public.drive_out_add(
   p_id uuid, p_job uuid, p_at timestamptz, p_minutes int default null, p_miles numeric default null,
   p_from_lat double precision default null, p_from_lng double precision default null
@@ -60,14 +75,7 @@ begin
   ) then
     return;
   end if;
-  with former as (
-    delete from drive_legs
-    where employee_id = me and job_id = p_job and kind = 'omw' and id <> p_id
-      and sent_at <= told_at and sent_at > told_at - interval '10 minutes'
-    returning *
-  )
-  -- What was measured stays known, in case it can't be measured again.
-  select * into measured from former order by miles is null, sent_at desc limit 1;
+  measured := app.take_former_drive(me, p_job, told_at, p_id);
   insert into drive_legs as known
     (id, business_id, employee_id, job_id, kind, day, sent_at, minutes, miles, from_lat, from_lng, to_text)
   values (p_id, job.business_id, me, p_job, 'omw', (told_at at time zone app.tz(job.business_id))::date, told_at,
@@ -79,5 +87,6 @@ begin
   where known.employee_id = me and excluded.minutes is not null;
 end $$;
 
-revoke execute on function drive_return_add, drive_out_add from public;
+revoke execute on function drive_return_add, drive_out_add, app.take_former_drive from public;
+grant execute on function app.take_former_drive to service;
 grant execute on function drive_return_add, drive_out_add to authenticated;
