@@ -41,8 +41,6 @@ export default defineConfig({
     timezoneId: 'America/New_York',
     // Pages are asked from the server under test and not from a worker of an earlier test.
     serviceWorkers: 'block',
-    // A browser that has the pages' code already opens them in half the time. What an earlier journey left is cleared away.
-    reuseContext: true,
     // What can't be pressed by then never can, and the second try needn't wait for the whole journey's time.
     actionTimeout: 30_000,
     screenshot: 'only-on-failure',

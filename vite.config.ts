@@ -199,14 +199,14 @@ export default defineConfig(({ mode }) => {
                 test: (id) => !id.includes('/patterns/'),
                 tags: ['$initial'],
                 entriesAware: true,
-                entriesAwareMergeThreshold: 50_000,
+                entriesAwareMergeThreshold: 150_000,
               },
               // The rest is fetched ahead.
               {
                 name: appsThatUse,
                 debugName: 'more',
                 entriesAware: true,
-                entriesAwareMergeThreshold: 25_000,
+                entriesAwareMergeThreshold: 300_000,
                 includeDependenciesRecursively: false,
               },
             ],

@@ -1,10 +1,10 @@
-import { type BrowserContext, test as base, expect, type Locator, type Page } from '@playwright/test'
+import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { PASSWORD } from '../backend/seed/ids.ts'
 import { PUBLIC_KEY } from '../backend/server/tokens.ts'
 import { homeFor } from '../src/shared/platform/app-route.ts'
 import type { Business } from '../src/shared/shell/business-switch.ts'
-import { moveClock } from './moved-clock.ts'
+import { BLANK, Device } from './device.ts'
 import { ownerClient } from './owner-client.ts'
 import { RunningSystem } from './running-system.ts'
 
@@ -18,6 +18,7 @@ interface Fixtures {
   owner: SupabaseClient
   /** Opens a page on a device of its own, with nobody signed in. */
   otherDevice: () => Promise<Page>
+  pages: () => Promise<Page>
   /** Runs for every test: each file begins with a fresh copy of the seeded database. */
   freshData: undefined
 }
@@ -26,6 +27,7 @@ interface WorkerFixtures {
   /** For browsers whose clock can't be moved. */
   playsToday: boolean
   server: RunningSystem
+  devices: Device[]
   /** The file whose data the server holds. */
   dataOf: { file: string }
 }
@@ -56,13 +58,31 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     { auto: true },
   ],
   baseURL: ({ server }, use) => use(server.url),
-  context: async ({ context }, use) => {
-    await context.addInitScript(moveClock, Number(process.env.CLOCK_AHEAD))
-    await use(context)
-    // The next journey gets the same one, emptied. That its network was cut would stay.
-    await context.setOffline(false)
+  devices: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the needed fixtures from this pattern
+    async ({}, use) => {
+      const devices: Device[] = []
+      await use(devices)
+      await Promise.all(devices.map((device) => device.throwAway()))
+    },
+    { scope: 'worker' },
+  ],
+  pages: async ({ devices, browser, baseURL, contextOptions, timezoneId, serviceWorkers, viewport }, use, journey) => {
+    let used = 0
+    await use(async () => {
+      if (!devices[used]) devices.push(new Device())
+      const page = await devices[used++]!.open(browser, baseURL!, { ...contextOptions, timezoneId, serviceWorkers })
+      if (viewport) await page.setViewportSize(viewport)
+      return page
+    })
+    // Closing it takes the picture of what went wrong.
+    const hasFailed = journey.status !== journey.expectedStatus
+    const leave = (device: Device) => (hasFailed ? device.throwAway() : device.empty(baseURL!))
+    await Promise.all(devices.slice(0, used).map(leave))
   },
-  page: async ({ page }, use) => {
+  context: ({ page }, use) => use(page.context()),
+  page: async ({ pages }, use) => {
+    const page = await pages()
     const refused: string[] = []
     page.on('console', (message) => {
       if (/Content Security Policy/.test(message.text())) refused.push(message.text())
@@ -70,22 +90,11 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     await use(page)
     // A hosted page would lack whatever this is.
     expect(refused).toEqual([])
-    // An answer that the journey changes may still be on its way.
-    if (!page.isClosed()) await page.unrouteAll({ behavior: 'ignoreErrors' })
   },
   local: ({ server }, use) => use((path, body, method) => server.local(path, body, method)),
   owner: async ({ server }, use) => use(await ownerClient(server.url)),
-  otherDevice: async ({ browser, contextOptions, baseURL }, use) => {
-    const devices: BrowserContext[] = []
-    await use(async () => {
-      const device = await browser.newContext({ ...contextOptions, baseURL })
-      devices.push(device)
-      await device.addInitScript(moveClock, Number(process.env.CLOCK_AHEAD))
-      return device.newPage()
-    })
-    // One that stays open goes on asking the server, which then holds another test's data.
-    await Promise.all(devices.map((device) => device.close()))
-  },
+  // The journey's own page is on the first device, which has most of the code.
+  otherDevice: ({ page: _, pages }, use) => use(pages),
 })
 
 /** Opens the app of one of the seeded people (`owner`, `tech`, …) on a device that holds their session. */
@@ -103,15 +112,12 @@ export async function signIn(page: Page, person: string): Promise<void> {
   const known = { email: `${person}@example.com`, password: PASSWORD }
   const session = await ask('/auth/v1/token?grant_type=password', PUBLIC_KEY, known)
   const businesses: Business[] = await ask('/rest/v1/rpc/my_businesses', session.access_token, {})
+  if (page.url() === 'about:blank') await page.goto(BLANK)
   // The client's own name for it, as in `src/shared/platform/client.ts`.
-  const stored = await page.addInitScript(
-    (session) => localStorage.setItem('sb-localhost-auth-token', session),
-    JSON.stringify(session),
-  )
+  await page.evaluate((session) => localStorage.setItem('sb-localhost-auth-token', session), JSON.stringify(session))
   const [only] = businesses.length === 1 ? businesses : []
   await page.goto(only ? homeFor(only.role, only.business_id) : '/app/')
   await page.waitForURL(/\/(admin|technician)\//)
-  await stored.dispose()
 }
 
 export async function fillSignIn(page: Page, person: string, password = PASSWORD): Promise<void> {

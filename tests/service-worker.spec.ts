@@ -6,8 +6,6 @@ const DEVICE_PAGE = '/patterns/device/'
 
 test.use({
   serviceWorkers: 'allow',
-  // A worker outlives its page.
-  reuseContext: false,
   // The lighter browser of the other journeys shows no notifications.
   launchOptions: { executablePath: installedChromium() },
 })
@@ -24,7 +22,8 @@ test('shows the offline page with its styles until there is a network', async ({
   await page.goto('/app/')
   await expect(page.getByRole('heading', { name: 'No connection' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Try again' })).toHaveCSS('min-height', '48px')
-  await page.getByRole('button', { name: 'Try again' }).click()
+  // The page that comes hears when the network is back, not the one that goes.
+  await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Try again' }).click()])
   await expect(page.getByRole('heading', { name: 'No connection' })).toBeVisible()
   await page.context().setOffline(false)
   await expect(page.locator('#sign-in')).toBeAttached()

@@ -44,4 +44,6 @@ export async function seed(db: PGlite, kind: SeedKind, now = new Date()): Promis
     await seedActivity(tx, calendar, jobs)
     await seedHarbor(tx, now)
   })
+  // Every page that opens in the next seconds would read all of it a second time.
+  await db.exec(`update changed_records set changed_at = changed_at - interval '1 day'`)
 }

@@ -44,6 +44,7 @@ export const alertCount = () => waitingIds().length
 
 /** Draws the panels, the bell's dot and its list. */
 function refreshAlerts(): void {
+  if (isEarly) foldElsewhere()
   keepFocus(() => {
     drawPanels()
     TovrenaShell.refreshBell()
@@ -66,13 +67,20 @@ onChange(refreshAlerts)
 const FOLDED = { calendar: 'tovrena.alerts.folded', elsewhere: 'tovrena.alerts.foldedElsewhere' }
 
 let view: string | undefined
+/** The person came to this view while it was still being read what waits: what comes then is nothing new. */
+let isEarly = false
 
 /** The person came to a view, or it begins anew. */
 export function switchAlerts(): void {
   const isOther = view !== activeView()
   view = activeView()
-  if (isOther && dataState.now === 'ready') businessStore.setJson(FOLDED.elsewhere, waitingIds())
+  if (isOther && dataState.now === 'ready') foldElsewhere()
   drawPanels()
+}
+
+function foldElsewhere(): void {
+  isEarly = dataState.all === 'loading'
+  businessStore.setJson(FOLDED.elsewhere, waitingIds())
 }
 
 /**
@@ -106,6 +114,7 @@ function panelsView(): TemplateResult | typeof nothing {
   const folded = new Set(listOf(businessStore.getJson(key)))
   const open = ids.some((id) => !folded.has(id))
   const turn = () => {
+    isEarly = false
     businessStore.setJson(key, open ? ids : [])
     drawPanels()
   }
