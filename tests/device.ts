@@ -54,9 +54,9 @@ export class Device {
     await page.unrouteAll({ behavior: 'ignoreErrors' })
     await browser.unrouteAll({ behavior: 'ignoreErrors' })
     await browser.setOffline(false)
+    await page.goto(BLANK)
     await browser.clearPermissions()
     await page.emulateMedia({ media: null, colorScheme: null })
-    await page.goto(BLANK)
     // It would point at something on the next page.
     await page.mouse.move(0, 0)
     await page.evaluate(() => sessionStorage.clear())
