@@ -146,6 +146,22 @@ test('a first load that fails says so, and the next try brings the business', as
   await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeVisible()
 })
 
+test('alerts that are read while somebody is already at another view stay folded there', async ({ page }) => {
+  const answers = gate()
+  await page.route(/\/(invoice_comments|gift_card_orders|customers)\?/, async (route) => {
+    await answers.opened
+    return route.continue()
+  })
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Activity', exact: true }).click()
+  const alerts = page.getByRole('button', { name: /^New Booking Requests 2/ })
+  await expect(alerts).toHaveAttribute('aria-expanded', 'false')
+  answers.open()
+  await expect(alerts).toContainText('New Customer Comments')
+  await expect(alerts).toContainText('New Gift Card Sales')
+  await expect(alerts).toHaveAttribute('aria-expanded', 'false')
+})
+
 test('events that could not be read with the first days follow by themselves', async ({ page, local }) => {
   await local('switches', { 'rest:events': '500' })
   await signIn(page, 'owner')

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { drawn, expect, type Page, signIn, test } from './fixtures.ts'
 import { SITE } from './running-system.ts'
 
 /** Hosts and networks that leave out a part of the site, for a moment or for good. */
@@ -46,7 +46,12 @@ for (const part of ['console-*.js', 'theme-*.css']) {
 test('what a new version took from the host is told, and loads with it', async ({ page, context }) => {
   const gone = `**{${partWith('Map unavailable')},${partWith('Job created from online booking')}}`
   await context.route(gone, (route) => route.fulfill({ status: 404 }))
+  const isVersionAsked = page.waitForResponse((answer) => /\/admin\/$/.test(answer.url()))
   await signIn(page, 'owner')
+  // What is only fetched ahead is missed by nobody.
+  await isVersionAsked
+  await drawn(page)
+  await expect(page.getByRole('alertdialog')).toBeHidden()
   const map = page.getByRole('toolbar', { name: 'Calendar views and filters' }).getByRole('button', { name: 'Map' })
   const news = page.getByRole('alertdialog', { name: 'There is a new version' })
   await map.click()
