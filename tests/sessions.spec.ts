@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { EMPLOYEE, JOB, PASSWORD, SHIFT, TOKEN } from '../backend/seed/ids.ts'
 import { request } from './booking-request.ts'
 import { openJob } from './console.ts'
-import { expect, fillSignIn, listening, signIn, test } from './fixtures.ts'
+import { expect, fillSignIn, listening, restOf, signIn, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 
 /** What becomes of an open page when its session ends, changes person, or its live connection was away. */
@@ -57,12 +57,16 @@ for (const [how, expires_at] of [['was ended everywhere'], ['cannot be renewed',
     local,
   }) => {
     await local('reset', { seed: 'demo' })
+    // What the page asks for by itself would bring the question before the press does.
+    const allIsRead = restOf(page)
+    const hasCaughtUp = page.waitForResponse('**/rpc/changed_since')
     await signIn(page, 'manager')
     await openJob(page, JOB.quote)
     const job = page.getByRole('dialog', { name: /Essential Detail/ })
     await job.getByRole('button', { name: 'Edit schedule' }).click()
     await job.getByLabel('Start date').fill('2031-05-06')
-    await page.waitForLoadState('networkidle')
+    await hasCaughtUp
+    await allIsRead()
 
     const manager = await clientOf(server.url, 'manager')
     await manager.auth.signOut({ scope: 'global' })
