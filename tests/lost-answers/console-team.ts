@@ -3,7 +3,8 @@ import type { Locator, Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { EMPLOYEE, JOB } from '../../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../../src/shared/rules/time/days.ts'
-import { today } from '../days.ts'
+import { instantOf, wallTime } from '../../src/shared/rules/time/zones.ts'
+import { today, ZONE } from '../days.ts'
 import { drawn, expect } from '../fixtures.ts'
 import type { Way, WrittenKind } from './kind.ts'
 
@@ -171,14 +172,15 @@ const PEOPLE: WrittenKind[] = [
 ]
 
 const LAST_WEEK = addDays(weekStartOf(today(), 'mon'), -7)
-const at = (hour: number) => `${addDays(LAST_WEEK, 1)}T${hour}:00:00+00:00`
+const at = (hour: number) => instantOf(addDays(LAST_WEEK, 1), hour * 60, ZONE)!.toISOString()
+const hourOf = (instant: string) => wallTime(Date.parse(instant), ZONE).minutes / 60
 
 const addShift =
   (first: string, more: object = {}) =>
   async (owner: SupabaseClient, way: Way) => {
     await addPerson(first)(owner, way)
     const id = idOf(first, way)
-    const shift = { id, employee_id: id, clock_in: at(14), clock_out: at(20) }
+    const shift = { id, employee_id: id, clock_in: at(10), clock_out: at(16) }
     await owner
       .from('time_entries')
       .upsert({ ...shift, ...more })
@@ -208,7 +210,7 @@ const shiftsOf =
     const edits = owner.from('time_entry_edits').select('kind,action')
     const noted = await edits.in('time_entry_id', [id, ...data.map((shift) => shift.id)]).throwOnError()
     return [
-      ...data.map(({ clock_out, approved_at }) => `${clock_out.slice(11, 16)} ${approved_at ? 'approved' : 'typed'}`),
+      ...data.map(({ clock_out, approved_at }) => `${hourOf(clock_out)} ${approved_at ? 'approved' : 'typed'}`),
       ...noted.data.map(({ kind, action }) => `${action} ${kind}`).sort(),
     ]
   }
@@ -232,7 +234,7 @@ const SHIFTS: WrittenKind[] = [
       return form.getByRole('button', { name: 'Save shift' })
     },
     stored: shiftsOf((way) => idOf('Abe', way)),
-    expected: ['16:00 typed', 'insert shift'],
+    expected: ['12 typed', 'insert shift'],
   },
   {
     name: 'a corrected shift',
@@ -243,14 +245,14 @@ const SHIFTS: WrittenKind[] = [
       return save
     },
     stored: shiftsOf((way) => idOf('Ada', way)),
-    expected: ['21:00 typed', 'insert shift', 'update shift'],
+    expected: ['17 typed', 'insert shift', 'update shift'],
   },
   {
     name: 'an approved shift',
     prepare: addShift('Ali', { estimated: true }),
     open: (page, way) => openShift(page, nameOf('Ali', way), /^Review estimated shift/, 'Approve shift'),
     stored: shiftsOf((way) => idOf('Ali', way)),
-    expected: ['20:00 approved', 'insert shift', 'update approval'],
+    expected: ['16 approved', 'insert shift', 'update approval'],
   },
   {
     name: 'a deleted shift',
