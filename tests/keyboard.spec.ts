@@ -1,6 +1,8 @@
 import type { Locator } from '@playwright/test'
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
+import { addDays } from '../src/shared/rules/time/days.ts'
 import { openConversation, openJob } from './console.ts'
+import { today } from './days.ts'
 import { expect, fillSignIn, listening, type Page, signIn, test, typeInNext } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
@@ -75,12 +77,18 @@ test('so does a view that stands in for one that is closed to the person', async
   await expect(page.getByRole('main').getByRole('heading', { level: 1 }).filter({ visible: true })).toBeFocused()
 })
 
-test('a day of next month leads to its jobs', async ({ page }) => {
+test('a day of next month leads to its jobs', async ({ page, owner }) => {
+  const first = addDays(`${today().slice(0, 8)}28`, 4).replace(/..$/, '01')
+  await owner
+    .from('jobs')
+    .insert({ title: 'Polish', service_date: addDays(first, 1) })
+    .throwOnError()
+  const monthIn = (month: 'short' | 'long') => new Date(first).toLocaleDateString('en-US', { month, timeZone: 'UTC' })
   await signIn(page, 'owner')
   await page.getByRole('button', { name: 'Month', exact: true }).press('Enter')
   await page.getByRole('button', { name: 'Next period' }).press('Enter')
-  await expect(page.locator('[aria-live]', { hasText: /^Jul 1 – Jul 31$/ })).toBeVisible()
-  const day = (date: number) => page.getByRole('button', { name: `July ${date}, 2026` })
+  await expect(page.locator('[aria-live]', { hasText: `${monthIn('short')} 1 – ` })).toBeVisible()
+  const day = (date: number) => page.getByRole('button', { name: `${monthIn('long')} ${date}, ${first.slice(0, 4)}` })
   await pressUntil(page, 'Tab', day(1))
   await page.keyboard.press('ArrowDown')
   await expect(day(8)).toBeFocused()
