@@ -15,7 +15,7 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     projects: [
-      // They only calculate, and starting a process for each file takes ten times as long as its tests.
+      // They only calculate, and beginning anew for each file takes ten times as long as its tests.
       { extends: true, test: { name: 'rules', include: [RULES], isolate: false } },
       {
         extends: true,

@@ -30,13 +30,18 @@ export class Device {
   private page: Page | undefined
   private settings = ''
 
-  async open(by: Browser, site: string, settings: BrowserContextOptions): Promise<Page> {
-    const wanted = JSON.stringify([site, settings])
+  constructor(
+    private readonly program: Browser,
+    private readonly site: string,
+  ) {}
+
+  async open(settings: BrowserContextOptions): Promise<Page> {
+    const wanted = JSON.stringify(settings)
     if (this.settings !== wanted) await this.throwAway()
     if (this.page) return this.page
     // Service workers outlive their page.
     this.settings = settings.serviceWorkers === 'allow' ? '' : wanted
-    this.browser = await by.newContext({ ...settings, baseURL: site })
+    this.browser = await this.program.newContext({ ...settings, baseURL: this.site })
     await this.browser.addInitScript(moveClock, Number(process.env.CLOCK_AHEAD))
     this.page = await this.browser.newPage()
     await this.page.goto(BLANK)
@@ -45,7 +50,7 @@ export class Device {
   }
 
   /** Takes away all that a journey left. */
-  async empty(site: string): Promise<void> {
+  async empty(): Promise<void> {
     const { browser, page } = this
     if (!this.settings || !browser || !page || page.isClosed()) return this.throwAway()
     for (const other of browser.pages()) if (other !== page) await other.close()
@@ -61,7 +66,7 @@ export class Device {
     await page.mouse.move(0, 0)
     await page.evaluate(() => sessionStorage.clear())
     const storage = await browser.newCDPSession(page)
-    await storage.send('Storage.clearDataForOrigin', { origin: site, storageTypes: 'all' })
+    await storage.send('Storage.clearDataForOrigin', { origin: this.site, storageTypes: 'all' })
     await storage.detach()
   }
 

@@ -18,7 +18,6 @@ interface Fixtures {
   owner: SupabaseClient
   /** Opens a page on a device of its own, with nobody signed in. */
   otherDevice: () => Promise<Page>
-  pages: () => Promise<Page>
   /** Runs for every test: each file begins with a fresh copy of the seeded database. */
   freshData: undefined
 }
@@ -67,22 +66,25 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     },
     { scope: 'worker' },
   ],
-  pages: async ({ devices, browser, baseURL, contextOptions, timezoneId, serviceWorkers, viewport }, use, journey) => {
+  otherDevice: async (
+    { devices, browser, server, contextOptions, timezoneId, serviceWorkers, viewport },
+    use,
+    journey,
+  ) => {
     let used = 0
     await use(async () => {
-      if (!devices[used]) devices.push(new Device())
-      const page = await devices[used++]!.open(browser, baseURL!, { ...contextOptions, timezoneId, serviceWorkers })
+      if (!devices[used]) devices.push(new Device(browser, server.url))
+      const page = await devices[used++]!.open({ ...contextOptions, timezoneId, serviceWorkers })
       if (viewport) await page.setViewportSize(viewport)
       return page
     })
     // Closing it takes the picture of what went wrong.
     const hasFailed = journey.status !== journey.expectedStatus
-    const leave = (device: Device) => (hasFailed ? device.throwAway() : device.empty(baseURL!))
-    await Promise.all(devices.slice(0, used).map(leave))
+    await Promise.all(devices.slice(0, used).map((device) => (hasFailed ? device.throwAway() : device.empty())))
   },
   context: ({ page }, use) => use(page.context()),
-  page: async ({ pages }, use) => {
-    const page = await pages()
+  page: async ({ otherDevice }, use) => {
+    const page = await otherDevice()
     const refused: string[] = []
     page.on('console', (message) => {
       if (/Content Security Policy/.test(message.text())) refused.push(message.text())
@@ -93,8 +95,6 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   },
   local: ({ server }, use) => use((path, body, method) => server.local(path, body, method)),
   owner: async ({ server }, use) => use(await ownerClient(server.url)),
-  // The journey's own page is on the first device, which has most of the code.
-  otherDevice: ({ page: _, pages }, use) => use(pages),
 })
 
 /** Opens the app of one of the seeded people (`owner`, `tech`, …) on a device that holds their session. */

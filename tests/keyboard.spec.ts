@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test'
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
-import { addDays } from '../src/shared/rules/time/days.ts'
+import { dateOfDay, datePlusDays, dayOfDate, MONTHS } from '../src/shared/rules/time/days.ts'
 import { openConversation, openJob } from './console.ts'
 import { today } from './days.ts'
 import { expect, fillSignIn, listening, type Page, signIn, test, typeInNext } from './fixtures.ts'
@@ -78,17 +78,22 @@ test('so does a view that stands in for one that is closed to the person', async
 })
 
 test('a day of next month leads to its jobs', async ({ page, owner }) => {
-  const first = addDays(`${today().slice(0, 8)}28`, 4).replace(/..$/, '01')
-  await owner
-    .from('jobs')
-    .insert({ title: 'Polish', service_date: addDays(first, 1) })
-    .throwOnError()
-  const monthIn = (month: 'short' | 'long') => new Date(first).toLocaleDateString('en-US', { month, timeZone: 'UTC' })
+  const now = dateOfDay(today())!
+  const [first, last] = [
+    new Date(now.getFullYear(), now.getMonth() + 1, 1),
+    new Date(now.getFullYear(), now.getMonth() + 2, 0),
+  ]
+  const month = MONTHS[first.getMonth()]!
+  const short = month.slice(0, 3)
+  const service_date = dayOfDate(datePlusDays(first, 1))
+  await owner.from('jobs').insert({ title: 'Polish', service_date }).throwOnError()
   await signIn(page, 'owner')
   await page.getByRole('button', { name: 'Month', exact: true }).press('Enter')
   await page.getByRole('button', { name: 'Next period' }).press('Enter')
-  await expect(page.locator('[aria-live]', { hasText: `${monthIn('short')} 1 – ` })).toBeVisible()
-  const day = (date: number) => page.getByRole('button', { name: `${monthIn('long')} ${date}, ${first.slice(0, 4)}` })
+  await expect(
+    page.locator('[aria-live]', { hasText: new RegExp(`^${short} 1 – ${short} ${last.getDate()}$`) }),
+  ).toBeVisible()
+  const day = (date: number) => page.getByRole('button', { name: `${month} ${date}, ${first.getFullYear()}` })
   await pressUntil(page, 'Tab', day(1))
   await page.keyboard.press('ArrowDown')
   await expect(day(8)).toBeFocused()
