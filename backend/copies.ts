@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -25,8 +25,8 @@ export function withImports(file: string, found = new Set<string>()): Set<string
 }
 
 /**
- * A database as a file that others open in a fraction of the time that making one takes. Of many processes that need
- * it at once a single one makes it; copies of older versions are cleared away.
+ * A database as a file that others open in a fraction of the time that making one takes. Of all who need it at
+ * once a single one makes it; copies of older versions are cleared away.
  */
 export async function keptCopy(kind: string, version: string, make: () => Promise<PGlite>): Promise<Blob> {
   const name = `${kind}-${version}`
@@ -37,9 +37,11 @@ export async function keptCopy(kind: string, version: string, make: () => Promis
       await wait(100)
       continue
     }
+    // Whoever finds the lock of a killed process may take it together with another.
+    const unfinished = `${file}.${randomUUID()}`
     try {
-      writeFileSync(`${file}.new`, await dump(await make()))
-      renameSync(`${file}.new`, file)
+      writeFileSync(unfinished, await dump(await make()))
+      renameSync(unfinished, file)
     } finally {
       unlock(`${file}.lock`)
     }

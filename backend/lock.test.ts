@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { lock, unlock } from './lock.ts'
 
 let folder: string
@@ -26,6 +26,14 @@ it('is held by one process until it ends, however it ends', async () => {
   other.kill('SIGKILL')
   await once(other, 'exit')
   expect(lock(file)).toBeUndefined()
+})
+
+it('is held by one thread of a process', async () => {
+  lock(file)
+  // A thread has its own modules, and the process in common with the others.
+  vi.resetModules()
+  const otherThread = await import('./lock.ts')
+  expect(otherThread.lock(file)).toEqual({ heldBy: process.pid })
 })
 
 it('of a dead process holds nobody back when its id belongs to another one now', () => {

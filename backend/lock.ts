@@ -26,7 +26,9 @@ function beganAt(id: number): string {
 }
 
 function isRunning({ id, began }: Holder): boolean {
-  if (id === process.pid || !id) return false
+  if (!id) return false
+  // Another thread of this process, unless the id was an earlier one's: containers give the same ones anew.
+  if (id === process.pid) return !!began && began === beganAt(id)
   try {
     process.kill(id, 0)
   } catch (error) {
@@ -47,7 +49,7 @@ function holderOf(file: string): Holder {
 }
 
 /**
- * Takes a lock file for this process, or names the process that holds it. Whoever was killed holds nothing any more.
+ * Takes a lock file for this thread, or names the process that holds it. Whoever was killed holds nothing any more.
  */
 export function lock(file: string): { heldBy: number } | undefined {
   if (held.has(file)) return { heldBy: process.pid }
