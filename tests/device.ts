@@ -16,7 +16,7 @@ const LASTING = [
 ]
 
 /** What journeys listen for. */
-const HEARD = ['console', 'dialog', 'request', 'requestfinished', 'response', 'websocket']
+const HEARD = ['console', 'dialog', 'request', 'requestfinished', 'requestfailed', 'response', 'websocket']
 
 /** A page of the site without any code: elsewhere its storage can't be reached. */
 export const BLANK = '/nothing'

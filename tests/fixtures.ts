@@ -1,4 +1,4 @@
-import { test as base, expect, type Locator, type Page } from '@playwright/test'
+import { test as base, expect, type Locator, type Page, type Request } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { PASSWORD } from '../backend/seed/ids.ts'
 import { PUBLIC_KEY } from '../backend/server/tokens.ts'
@@ -146,13 +146,18 @@ export function gate(): { open: () => void; opened: Promise<void> } {
 export const drawn = (page: Page) =>
   page.evaluate(() => new Promise((shown) => requestAnimationFrame(() => requestAnimationFrame(shown))))
 
-/** Gives a wait that settles once the page has asked for nothing for a while. Say it before the page opens. */
+/** Gives a wait that settles once the page has had all answers, and asks for nothing more. Say it before the page opens. */
 export function restOf(page: Page): () => Promise<void> {
-  let asked = 0
-  page.on('request', () => {
-    asked = Date.now()
-  })
-  return () => expect.poll(() => Date.now() - asked, { timeout: 60_000 }).toBeGreaterThan(700)
+  const open = new Set<Request>()
+  let last = 0
+  page.on('request', (request) => open.add(request))
+  const answered = (request: Request) => {
+    open.delete(request)
+    last = Date.now()
+  }
+  page.on('requestfinished', answered)
+  page.on('requestfailed', answered)
+  return () => expect.poll(() => open.size === 0 && Date.now() - last > 700, { timeout: 60_000 }).toBe(true)
 }
 
 /** Settles once the page hears of new rows of a channel. Ask before the page opens it, and wait before rows are made. */

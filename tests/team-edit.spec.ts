@@ -1,5 +1,6 @@
 import type { Route } from '@playwright/test'
 import { CUSTOMER, EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
+import { addDays } from '../src/shared/rules/time/days.ts'
 import { today } from './days.ts'
 import { choose, expect, fillSignIn, type Page, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
@@ -26,9 +27,9 @@ test.describe('at a business whose technicians may', () => {
 
   test('a quote is scheduled before it can be started', async ({ page, baseURL }) => {
     const office = await clientOf(baseURL!, 'harbor.owner', 'harbor')
-    const setStatus = (status: string) =>
-      office.from('jobs').update({ status }).eq('id', HARBOR_JOB.next).throwOnError()
-    await setStatus('Quote')
+    const change = (row: object) => office.from('jobs').update(row).eq('id', HARBOR_JOB.next).throwOnError()
+    // One whose time has passed gets a new one first.
+    await change({ status: 'Quote', service_date: addDays(today(), 1) })
     const job = jobPage(page)
     const schedule = job.getByRole('button', { name: 'Schedule Job' })
     await expect(schedule).toBeVisible()
@@ -36,7 +37,7 @@ test.describe('at a business whose technicians may', () => {
     await schedule.click()
     await page.getByRole('alertdialog').getByRole('button', { name: 'Schedule job' }).click()
     await expect(job.getByRole('button', { name: 'Start Job' })).toBeVisible()
-    await setStatus('Confirmed')
+    await change({ status: 'Confirmed', service_date: today() })
   })
 
   test('customer, vehicle, place, time and lines are corrected, and show at once', async ({ page, baseURL }) => {

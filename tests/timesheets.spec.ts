@@ -1,6 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { EMPLOYEE, JOB, SHIFT } from '../backend/seed/ids.ts'
+import { addDays } from '../src/shared/rules/time/days.ts'
 import { openPane } from './console.ts'
+import { today } from './days.ts'
 import { choose, expect, hearsNothing, type Page, signIn, test } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
@@ -35,6 +37,8 @@ test('an estimated shift is approved, reported, corrected and reported again; th
 }) => {
   // On Mondays it is last week's, and goes on earning.
   await owner.from('time_entries').delete().eq('id', SHIFT.leftOpen)
+  const shared = { service_date: addDays(today(), -7), assigned_employee_ids: [EMPLOYEE.contractor, EMPLOYEE.tech2] }
+  await owner.from('jobs').update(shared).eq('id', JOB.fleetUnpaid).throwOnError()
   await openLastWeek(page)
   await expect(card(page, 'Tessa Ruiz')).toContainText('Reported')
   await expect(card(page, 'Tessa Ruiz').getByRole('button', { name: 'Report pay' })).toBeDisabled()
