@@ -126,6 +126,9 @@ test('what begins after the hours of the calendar says when, and a private event
   await expect(page.locator('#week-grid').getByRole('button', { name: /Imani Brooks.*8:15 PM/ })).toHaveText(
     /^\s*8:15 PM/,
   )
+  // It is in two days.
+  if (weekStartOf(addDays(today(), 2), 'mon') !== weekStartOf(today(), 'mon'))
+    await page.getByRole('button', { name: 'Next period' }).click()
   const title = page
     .locator('#week-grid')
     .getByRole('button', { name: /^Dentist.*Private/ })

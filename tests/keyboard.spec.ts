@@ -26,7 +26,7 @@ async function pressUntil(page: Page, key: string, control: Locator): Promise<nu
 
 test('a payment on a job of today takes a few keys', async ({ page }) => {
   await signIn(page, 'owner')
-  const job = page.getByRole('button', { name: /^#\d+ .*, Victor Salas$/ })
+  const job = page.getByRole('button', { name: /^#\d+ Ceramic Coating, Victor Salas$/ })
   await expect(job).toBeVisible()
   let keys = await pressUntil(page, 'Tab', page.getByRole('link', { name: 'Skip to the list' }))
   await page.keyboard.press('Enter')

@@ -211,10 +211,11 @@ test('the company’s miles are a table and a file for taxes', async ({ page }) 
   // The demo business's last drive was three days ago.
   const year = yearOf(addDays(today(), -3))
   await page.getByRole('button', { name: year === yearOf(today()) ? 'This year' : 'Last year' }).click()
-  const trips = page.getByRole('table', { name: 'Trips' })
-  await expect(trips).toContainText('back to the shop')
   const total = page.locator('#mi-total')
   await expect(total).toHaveText(/^[\d.]+ mi · \d+ trips$/)
+  // A long table goes on as it is read.
+  await page.getByText("Miles are Google's driving distance").scrollIntoViewIfNeeded()
+  await expect(page.getByRole('table', { name: 'Trips' })).toContainText('back to the shop')
   const rows = Number((await total.innerText()).split(' ').at(-2))
   const download = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Export CSV' }).click()

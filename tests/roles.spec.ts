@@ -66,6 +66,8 @@ for (const [title, Manager, look] of CONSOLE) {
 
 test('a Technician who may not see jobs is not sent home', async ({ page, owner }) => {
   await setRoles(owner, { Technician: { jobs: { view: false } } })
+  // On Mondays the team meets.
+  await owner.from('events').delete().eq('title', 'Team meeting').throwOnError()
   await page.setViewportSize(PHONE)
   await signIn(page, 'tech')
   await expect(page.locator('#today-jobs-list')).toHaveText("You can't see jobs.")

@@ -306,20 +306,20 @@ test('work that nobody ended on its day waits to be confirmed, and then counts a
   owner,
 }) => {
   const { clock_in } = (await owner.from('time_entries').select('clock_in').eq('id', SHIFT.corrected).single()).data!
-  // From last Saturday to this Monday.
+  // From the Saturday before last week to its Monday.
   const after = (days: number) => new Date(Date.parse(clock_in) + days * 86_400_000).toISOString()
   const id = crypto.randomUUID()
-  const plan = { service_date: after(4).slice(0, 10), service_time: '8:00 AM', planned_minutes: 120 }
+  const plan = { service_date: after(-3).slice(0, 10), service_time: '8:00 AM', planned_minutes: 120 }
   const job = { id, business_id: 'demo', status: 'Confirmed', assigned_employee_ids: [EMPLOYEE.tech], ...plan }
   await owner.from('jobs').insert(job).throwOnError()
   for (const step of [
-    { status: 'In Progress', start_time: after(4) },
-    { status: 'Completed', end_time: after(6.25) },
+    { status: 'In Progress', start_time: after(-3) },
+    { status: 'Completed', end_time: after(-0.75) },
   ])
     await owner.from('jobs').update(step).eq('id', id).throwOnError()
   await owner.from('job_pay').insert({ job_id: id, employee_id: EMPLOYEE.tech, hourly_rate: 90 }).throwOnError()
 
-  await openTimesheets(page)
+  await openLastWeek(page)
   const hourly = figure(page, 'Tessa Ruiz', 'Hourly pay')
   await expect(hourly).toContainText('+ not set')
   await expect(hourly).not.toContainText('$90.00')
