@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { openCatalogForms } from './console.ts'
+import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { PHONE } from './team.ts'
 
@@ -67,7 +68,8 @@ for (const [title, Manager, look] of CONSOLE) {
 test('a Technician who may not see jobs is not sent home', async ({ page, owner }) => {
   await setRoles(owner, { Technician: { jobs: { view: false } } })
   // On Mondays the team meets.
-  await owner.from('events').delete().eq('title', 'Team meeting').throwOnError()
+  const { data } = await owner.from('events').select('id').eq('event_date', today())
+  for (const { id } of data!) await owner.rpc('event_delete', { p_id: id, p_scope: 'one' }).throwOnError()
   await page.setViewportSize(PHONE)
   await signIn(page, 'tech')
   await expect(page.locator('#today-jobs-list')).toHaveText("You can't see jobs.")
