@@ -14,11 +14,12 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
     expect(data).toHaveLength(1)
   }
   await change(JOB.todayInProgress, { service_date: wednesday })
+  await change(JOB.todayUnassigned, { service_date: addDays(wednesday, 4) })
 
   const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
   await openTeamSchedule(page)
-  // The work days, and the Sunday on which somebody has a job.
+  // The work days, and the Sunday for which a job is planned.
   await expect(page.getByRole('columnheader')).toHaveCount(7)
   for (const person of ['Tessa Ruiz', 'Theo Grant']) {
     await expect(rowOf(page, person).getByRole('button', { name: "10:00 AM — Siobhán O'Keefe" })).toBeVisible()
