@@ -4,6 +4,7 @@ import { addDays, type Day, weekStartOf } from '../src/shared/rules/time/days.ts
 import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { openCalendarView } from './console.ts'
 import { nextClockChange, today, ZONE } from './days.ts'
+import { BLANK } from './device.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const SIZES = { phone: { width: 390, height: 844 }, desktop: { width: 1440, height: 900 } }
@@ -240,7 +241,8 @@ test('amounts hide at a tap, and without the right to see revenue they are not i
   await page.getByRole('button', { name: 'Hide amounts' }).click()
   await expect(revenue(page).locator('.money')).toHaveCSS('visibility', 'hidden')
 
-  await page.context().clearCookies()
+  // An open console would notice that its session went, and go to the sign-in.
+  await page.goto(BLANK)
   await page.evaluate(() => {
     localStorage.clear()
     sessionStorage.clear()
