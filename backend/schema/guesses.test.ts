@@ -1,15 +1,16 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { EMPLOYEE, seedId } from '../seed/ids.ts'
 import { Staff } from './staff.ts'
 
 let staff: Staff
 beforeAll(async () => {
+  vi.setSystemTime('2026-06-10T10:00-04:00')
   staff = await Staff.open()
 })
 afterAll(() => staff.db.close())
 beforeEach(() => staff.db.exec('delete from drive_legs; delete from time_breaks; delete from time_entries'))
 
-/** A moment of the business's clock, so many hours after the last midnight. It is 10 AM. */
+/** A moment of the business's clock, so many hours after the last midnight. It is always 10 AM here. */
 const at = (hours: number) => `((app.today('demo') + interval '${hours} hours') at time zone app.tz('demo'))`
 const clockIn = (hours: number, who: keyof typeof EMPLOYEE = 'tech') =>
   staff.db.exec(

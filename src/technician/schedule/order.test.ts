@@ -86,7 +86,7 @@ it.each([
   ['not paid since earlier', job('', -2, '11:00 PM', { status: 'Completed', total: 89 }), '2026-06-10', 49, false],
   [
     'planned until tomorrow, though nobody began yesterday',
-    job('', -1, '8:00 AM', { endTime: '2026-06-11T20:00:00Z' }),
+    job('', -1, '8:00 AM', { endTime: new Date(Date.now() + 86_400_000).toISOString() }),
     '2026-06-10',
     600,
     true,
