@@ -25,8 +25,8 @@ export function withImports(file: string, found = new Set<string>()): Set<string
 }
 
 /**
- * A database as a file that others open in a fraction of the time that making one takes. Of all who need it at
- * once a single one makes it; copies of older versions are cleared away.
+ * A database as a file that others open in a fraction of the time that making one takes. Of all who need it at once a
+ * single one makes it; copies of older versions are cleared away.
  */
 export async function keptCopy(kind: string, version: string, make: () => Promise<PGlite>): Promise<Blob> {
   const name = `${kind}-${version}`

@@ -37,7 +37,7 @@ test('an estimated shift is approved, reported, corrected and reported again; th
 }) => {
   // On Mondays it is last week's, and goes on earning.
   await owner.from('time_entries').delete().eq('id', SHIFT.leftOpen)
-  const shared = { service_date: addDays(today(), -7), assigned_employee_ids: [EMPLOYEE.contractor, EMPLOYEE.tech2] }
+  const shared = { service_date: addDays(today(), -7), assigned_employee_ids: [EMPLOYEE.contractor, EMPLOYEE.owner] }
   await owner.from('jobs').update(shared).eq('id', JOB.fleetUnpaid).throwOnError()
   await openLastWeek(page)
   await expect(card(page, 'Tessa Ruiz')).toContainText('Reported')
@@ -70,7 +70,7 @@ test('an estimated shift is approved, reported, corrected and reported again; th
   await expect(card(page, 'Theo Grant').getByTitle('Changed by owner@example.com')).toBeVisible()
 
   await page.getByRole('button', { name: 'Report all' }).click()
-  await expect(page.getByRole('alertdialog')).toContainText(/Not set yet.*Theo Grant: Job #\d{3} · Commission not set/s)
+  await expect(page.getByRole('alertdialog')).toContainText(/Not set yet.*Cody Lane: .*Job #\d{3} · Commission not set/s)
   await page.getByRole('alertdialog').getByRole('button', { name: 'Report pay' }).click()
   await expect(toast(page, 'Pay reported for')).toBeVisible()
 
