@@ -70,7 +70,9 @@ test('an estimated shift is approved, reported, corrected and reported again; th
   await expect(card(page, 'Theo Grant').getByTitle('Changed by owner@example.com')).toBeVisible()
 
   await page.getByRole('button', { name: 'Report all' }).click()
-  await expect(page.getByRole('alertdialog')).toContainText(/Not set yet.*Cody Lane: .*Job #\d{3} · Commission not set/s)
+  await expect(page.getByRole('alertdialog')).toContainText(
+    /Not set yet.*Cody Lane: .*Job #\d{3} · Commission not set/s,
+  )
   await page.getByRole('alertdialog').getByRole('button', { name: 'Report pay' }).click()
   await expect(toast(page, 'Pay reported for')).toBeVisible()
 
