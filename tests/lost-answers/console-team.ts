@@ -268,7 +268,8 @@ const SHIFTS: WrittenKind[] = [
       const former = owner.from('time_entries').delete().eq('source', 'estimate')
       await former.eq('employee_id', EMPLOYEE.contractor).throwOnError()
     },
-    open: (page) => openShift(page, 'Cody Lane', /^Review estimated shift: 9:05/, 'Approve shift'),
+    // On Mondays there is one of the afternoon before, too.
+    open: (page) => openShift(page, 'Cody Lane', /^Review estimated shift: 9:/, 'Approve shift'),
     stored: async (owner) => {
       const shifts = owner.from('time_entries').select('approved_at').eq('source', 'estimate')
       return (await shifts.eq('employee_id', EMPLOYEE.contractor).throwOnError()).data
