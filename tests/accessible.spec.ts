@@ -89,20 +89,19 @@ test('everybody can read and use the Team app', async ({ page }) => {
   expect.soft(await faults(page), 'inspection').toEqual([])
 })
 
-test('everybody can read what people know of themselves and of customers', async ({ page }) => {
+test('everybody can read what people know of themselves and of customers', async ({ page, otherDevice }) => {
   await openTeamApp(page)
   await goToOwn(page, 'My pay')
   await expect(page.locator('#mypay-root')).toContainText('Hourly pay')
   expect.soft(await faults(page), 'My pay').toEqual([])
   await goToOwn(page, 'My profile')
   expect.soft(await faults(page), 'My profile').toEqual([])
-  await page.context().clearCookies()
-  await page.evaluate(() => localStorage.clear())
-  await openTeamAppAtHarbor(page)
-  await goTo(page, 'Customers')
-  expect.soft(await faults(page), 'Customers').toEqual([])
-  await page.locator('#customers-list').getByRole('button').first().click()
-  expect.soft(await faults(page), 'customer').toEqual([])
+  const atHarbor = await otherDevice()
+  await openTeamAppAtHarbor(atHarbor)
+  await goTo(atHarbor, 'Customers')
+  expect.soft(await faults(atHarbor), 'Customers').toEqual([])
+  await atHarbor.locator('#customers-list').getByRole('button').first().click()
+  expect.soft(await faults(atHarbor), 'customer').toEqual([])
 })
 
 test('lists that nothing is left of are read aloud once, not at every change of a colleague', async ({

@@ -4,7 +4,6 @@ import { addDays, type Day, weekStartOf } from '../src/shared/rules/time/days.ts
 import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { openCalendarView } from './console.ts'
 import { nextClockChange, today, ZONE } from './days.ts'
-import { BLANK } from './device.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const SIZES = { phone: { width: 390, height: 844 }, desktop: { width: 1440, height: 900 } }
@@ -235,24 +234,22 @@ test('who left the team no longer filters', async ({ page }) => {
   await expect(card(page, 'Nora Whitfield')).toBeVisible()
 })
 
-test('amounts hide at a tap, and without the right to see revenue they are not in the page', async ({ page }) => {
+test('amounts hide at a tap, and without the right to see revenue they are not in the page', async ({
+  page,
+  otherDevice,
+}) => {
   await openCalendar(page)
   await expect(revenue(page)).toHaveText(/^\$/)
   await page.getByRole('button', { name: 'Hide amounts' }).click()
   await expect(revenue(page).locator('.money')).toHaveCSS('visibility', 'hidden')
 
-  // An open console would notice that its session went, and go to the sign-in.
-  await page.goto(BLANK)
-  await page.evaluate(() => {
-    localStorage.clear()
-    sessionStorage.clear()
-  })
-  await openCalendar(page, 'manager')
-  await openCalendarView(page, 'Day')
-  await expect(card(page, 'Nora Whitfield')).toContainText('•••• due')
-  await expect(page.locator('#view-calendar')).not.toContainText('$')
-  await expect(page.locator('#kpi-jobs-today')).toHaveText(/\d/)
-  await expect(page.getByRole('button', { name: /amounts/ })).toHaveCount(0)
+  const managers = await otherDevice()
+  await openCalendar(managers, 'manager')
+  await openCalendarView(managers, 'Day')
+  await expect(card(managers, 'Nora Whitfield')).toContainText('•••• due')
+  await expect(managers.locator('#view-calendar')).not.toContainText('$')
+  await expect(managers.locator('#kpi-jobs-today')).toHaveText(/\d/)
+  await expect(managers.getByRole('button', { name: /amounts/ })).toHaveCount(0)
 })
 
 test('an event over the night of a clock change keeps its hours on each of its days', async ({ page }) => {

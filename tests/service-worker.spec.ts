@@ -22,7 +22,7 @@ test('shows the offline page with its styles until there is a network', async ({
   await page.goto('/app/')
   await expect(page.getByRole('heading', { name: 'No connection' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Try again' })).toHaveCSS('min-height', '48px')
-  // The page that comes hears when the network is back, not the one that goes.
+  // The page that comes is looked at, not the one that goes.
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Try again' }).click()])
   await expect(page.getByRole('heading', { name: 'No connection' })).toBeVisible()
   await page.context().setOffline(false)

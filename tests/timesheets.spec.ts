@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { EMPLOYEE, JOB, SHIFT } from '../backend/seed/ids.ts'
-import { addDays } from '../src/shared/rules/time/days.ts'
+import { addDays, weekStartOf } from '../src/shared/rules/time/days.ts'
+import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { openPane } from './console.ts'
-import { today } from './days.ts'
+import { today, ZONE } from './days.ts'
 import { choose, expect, hearsNothing, type Page, signIn, test } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
@@ -37,7 +38,14 @@ test('an estimated shift is approved, reported, corrected and reported again; th
 }) => {
   // On Mondays it is last week's, and goes on earning.
   await owner.from('time_entries').delete().eq('id', SHIFT.leftOpen)
-  const shared = { service_date: addDays(today(), -7), assigned_employee_ids: [EMPLOYEE.contractor, EMPLOYEE.owner] }
+  const lastTuesday = addDays(weekStartOf(today(), 'mon'), -6)
+  const shared = {
+    service_date: lastTuesday,
+    // During Theo's shift: elsewhere it would ask for one.
+    start_time: instantOf(lastTuesday, 13 * 60, ZONE)!.toISOString(),
+    end_time: instantOf(lastTuesday, 15 * 60, ZONE)!.toISOString(),
+    assigned_employee_ids: [EMPLOYEE.contractor, EMPLOYEE.tech2],
+  }
   await owner.from('jobs').update(shared).eq('id', JOB.fleetUnpaid).throwOnError()
   await openLastWeek(page)
   await expect(card(page, 'Tessa Ruiz')).toContainText('Reported')
@@ -70,9 +78,7 @@ test('an estimated shift is approved, reported, corrected and reported again; th
   await expect(card(page, 'Theo Grant').getByTitle('Changed by owner@example.com')).toBeVisible()
 
   await page.getByRole('button', { name: 'Report all' }).click()
-  await expect(page.getByRole('alertdialog')).toContainText(
-    /Not set yet.*Cody Lane: .*Job #\d{3} · Commission not set/s,
-  )
+  await expect(page.getByRole('alertdialog')).toContainText(/Not set yet.*Theo Grant: Job #\d{3} · Commission not set/s)
   await page.getByRole('alertdialog').getByRole('button', { name: 'Report pay' }).click()
   await expect(toast(page, 'Pay reported for')).toBeVisible()
 
